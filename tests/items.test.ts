@@ -132,10 +132,11 @@ it('adds the first product by keyboard, with its category, brand and units, and 
   await page.getByText('Stock: 10').waitFor();
 });
 
-async function adjust(how: string, qty: string): Promise<void> {
+async function adjust(how: string, qty: string, meanwhile?: () => Promise<unknown>): Promise<void> {
   await button('Adjust').click();
   await button(how).click();
   await box('Quantity').fill(qty);
+  await meanwhile?.();
   await button('Save Adjustment').click();
   await finish('Stock adjusted', 'Done');
 }
@@ -373,11 +374,13 @@ it('switches what the till asks of each item', async () => {
   }
 });
 
-it('reduces and sets stock', async () => {
+it('reduces stock, and sets it as it was when that was typed', async () => {
   await listRow('Eggs').click();
   await adjust('Reduce Stock', '9');
   expect(stockOf('Eggs')).toEqual([-2]);
   await adjust('Set Exact', '4');
+  expect(stockOf('Eggs')).toEqual([4]);
+  await adjust('Set Exact', '6', () => sell('8961000000017', 2));
   expect(stockOf('Eggs')).toEqual([4]);
 });
 

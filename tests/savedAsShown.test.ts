@@ -36,23 +36,22 @@ const idOf = (table: string, key = 'id') => Number(stored(`SELECT max(${key}) FR
 const stockOfSoap = () => Number(stored('SELECT quantity FROM warehouses_products WHERE product_id = 1')[0]);
 const lastDate = () => String(stored('SELECT date FROM sales ORDER BY id DESC LIMIT 1')[0]).slice(0, 10);
 const today = () => office.evaluate(() => new Date().toLocaleDateString('en-GB'));
+/** Some weeks ago. Whoever types a day long ago is asked about it. */
+const PAST = new Date(Date.now() - 30 * 86_400_000).toISOString().slice(0, 10);
+const [YEAR = '', MONTH = '', DAY = ''] = PAST.split('-');
+const SHORT_PAST = [Number(DAY), Number(MONTH), YEAR.slice(2)];
 const WRONG_DATE = 'Date must be a valid date (dd/mm/yyyy)';
 
 it('sells under the date that the till shows, and the next sale is for today again', async () => {
   const now = await today();
   const iso = now.split('/').reverse().join('-');
   let number = 0;
-  for (const [typed, date] of [
-    ['10/12/2025', '2025-12-10'],
-    ['05-03-2026', '2026-03-05'],
-    ['5/3/26', '2026-03-05'],
-    ['2026-03-05', '2026-03-05'],
-  ] as const) {
+  for (const typed of [`${DAY}/${MONTH}/${YEAR}`, `${DAY}-${MONTH}-${YEAR}`, SHORT_PAST.join('/'), PAST]) {
     await scan(till, 'Soap');
     await dateIn(till).fill(typed);
     await till.keyboard.press('F2');
     await told(till, `INV-${++number} · Rs 250`);
-    expect(lastDate()).toBe(date);
+    expect(lastDate()).toBe(PAST);
     expect(await dateIn(till).inputValue()).toBe(now);
     await scan(till, 'Soap');
     await till.keyboard.press('F2');
@@ -101,10 +100,10 @@ it('stores a document under the date that the editor shows, and the next one is 
   };
   await save('31/06/2026');
   await told(office, WRONG_DATE);
-  await dateIn(office).fill('5-3-26');
+  await dateIn(office).fill(SHORT_PAST.join('-'));
   await editor().getByRole('button', { name: 'Save & New' }).press('Enter');
   await told(office, 'Sale Invoice saved');
-  expect([lastDate(), await dateIn(office).inputValue()]).toEqual(['2026-03-05', await today()]);
+  expect([lastDate(), await dateIn(office).inputValue()]).toEqual([PAST, await today()]);
 
   await dateIn(office).fill('10/12/2025');
   await dateIn(office).fill('');

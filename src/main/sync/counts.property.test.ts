@@ -31,12 +31,11 @@ const beginning = fc.tuple(
   fc.constantFrom('shared', 'counted by each', 'counted by one'),
 );
 
-/** It is typed in "Set Exact", the bulk update or the item form. */
-function countOf(item: ItemRow, delta: number, nth: number): ErpWriteOp {
-  if (nth % 3 === 0) return { kind: 'adjustStock', itemId: item.id, delta, isCount: true };
-  if (nth % 3 === 1) return { kind: 'setItemFigures', items: [{ id: item.id, stock: (item.stock ?? 0) + delta }] };
-  return { kind: 'updateItem', ...itemEditOf(item, { stock: (item.stock ?? 0) + delta }) };
-}
+/** It is typed in "Set Exact" or the bulk update, or else in the item form. */
+const countOf = (item: ItemRow, stock: number, isInForm: boolean): ErpWriteOp =>
+  isInForm
+    ? { kind: 'updateItem', ...itemEditOf(item, { stock }) }
+    : { kind: 'setItemFigures', items: [{ id: item.id, stock }] };
 
 it(
   'shows what was last counted on the shelf, and what was moved since, whoever syncs first',
@@ -88,9 +87,8 @@ it(
           else if (does === 'counts') {
             const { items, adjustments } = await till.books();
             const [soap] = items;
-            const delta = shelf - (soap?.stock ?? 0);
             // To the item's form, one that it showed wasn't typed.
-            if (!soap || (delta === 0 && nth % 3 === 2)) continue;
+            if (!soap || (soap.stock === shelf && nth % 3 === 2)) continue;
             const [at, stock] = [Date.now(), shelf];
             if (nth % 3 === 1)
               typed.set(till, async () => {
@@ -101,7 +99,7 @@ it(
                 noteCount(at);
               });
             else {
-              await till.write(countOf(soap, delta, nth));
+              await till.write(countOf(soap, shelf, nth % 3 === 2));
               noteCount(at);
             }
           } else if (does === 'corrects' || does === 'deletes') {
@@ -142,10 +140,7 @@ it.each(['the till that counted', 'the other till'])(
     // Four come back, and two more go.
     await remove(400);
     await post(back, 'sale-invoices', { ref: 'B-200', total: 400 }, await documentOf(back, 200));
-    const [soap] = (await front.books()).items;
-    await pause();
-    await front.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: 30 - (soap?.stock ?? 0), isCount: true });
-    await pause();
+    await count(front, 30);
     // Three come back, and one more goes.
     await remove(300);
     await post(back, 'sale-invoices', { ref: 'B-100', total: 200 }, await documentOf(back, 100));
@@ -167,10 +162,7 @@ it.each([
     const [front, back] = await openTwoTills(service);
     back.minutesAhead = hours * 60;
     await post(back, 'sale-invoices', { ref: 'B-1', total: 400 });
-    await pause();
-    const [soap] = (await front.books()).items;
-    await front.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: -4, isCount: true });
-    await pause();
+    await count(front, 46);
     await post(back, 'sale-invoices', { ref: 'B-2', total: 100 });
     if (then === 'is put right') await back.setClock(0);
     if (first === 'counted') await front.sync();
@@ -189,10 +181,7 @@ it.each([
     for (const till of [front, back]) till.db.exec("UPDATE products SET created_at = '2025-03-10T09:00:00.000Z'");
     const sell = () => post(front, 'sale-invoices', { ref: 'B-1', total: 300 });
     if (when === 'before') await sell();
-    await pause();
-    const [soap] = (await back.books()).items;
-    await back.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: -10, isCount: true });
-    await pause();
+    await count(back, 40);
     if (when === 'after') await sell();
     back.minutesAhead = behind === 'years' ? -3_000_000 : -300;
     await back.setClock(0, new Date(Date.now() + back.minutesAhead * 60_000));
@@ -222,8 +211,7 @@ it.each(['corrected', 'deleted'])('has in a count each line of a long bill that 
   const stored = await documentOf(back, 300);
   if (how === 'deleted') await back.write({ kind: 'removeLedgerTxn', source: stored.__src });
   else await post(back, 'sale-invoices', { ...bill, total: 200, balance: 200, items: [line, line] }, stored);
-  await pause();
-  await front.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: -7, isCount: true });
+  await count(front, 40);
   await untilQuiet(front, back);
   for (const till of [front, back]) expect((await till.books()).items[0]?.stock).toBe(40);
 });
@@ -232,9 +220,7 @@ it('has in a count what another till had sold before it, wherever the power is c
   for (let [cutAtWrite, wasCut] = [0, true]; wasCut; cutAtWrite++) {
     const [front, back] = await openTwoTills(service);
     for (const ref of ['B-1', 'B-2']) await post(back, 'sale-invoices', { ref, total: 300 });
-    const [soap] = (await front.books()).items;
-    await pause();
-    await front.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: -6, isCount: true });
+    await count(front, 44);
     await back.sync();
     const before = front.writes;
     await front.sync(undefined, cutAtWrite);
@@ -273,9 +259,7 @@ it.each<[string, (...tills: readonly [counted: TestTill, first: TestTill, second
   await untilQuiet(second);
   await post(first, 'sale-invoices', { ref: 'B-1', total: 100 });
   await post(second, 'sale-invoices', { ref: 'B-2', total: 100 });
-  await pause();
-  const itemId = (await counted.books()).items[0]?.id ?? 0;
-  await counted.write({ kind: 'adjustStock', itemId, delta: -20, isCount: true });
+  await count(counted, 30);
   await counted.sync();
   await meet(counted, first, second);
   await untilQuiet(counted, first, second);

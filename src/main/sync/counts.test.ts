@@ -12,7 +12,7 @@ afterAll(() => service.close());
 
 /** What the screens send of a stock that was typed `at`, while the books showed the item as `was`. */
 const SCREENS: Record<string, (was: ItemRow, typed: number, at: number) => ErpWriteOp> = {
-  'the bulk update': ({ id }, typed, at) => ({
+  '"Set Exact" or the bulk update': ({ id }, typed, at) => ({
     kind: 'setItemFigures',
     items: [{ id, stock: typed, countedAt: at }],
   }),
@@ -44,11 +44,7 @@ it.each(['has synced before', 'is empty'])(
   async (beginning) => {
     const [front, back] = await openTwoTills(service);
     await post(back, 'sale-invoices', { ref: 'B-1', total: 700 });
-    await pause();
-    // 43 lie on the shelf.
-    const itemId = (await front.books()).items[0]?.id ?? 0;
-    await front.write({ kind: 'adjustStock', itemId, delta: -7, isCount: true });
-    await pause();
+    await count(front, 43);
     const backup = front.backUp();
     await back.sync();
     const computer = new TestTill(front.session);

@@ -3,7 +3,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ApiError } from '#shared/apiError';
 import { itemEditOf } from '#shared/rules/itemEdits';
-import { documentOf, post } from './testDocuments';
+import { count, documentOf, post } from './testDocuments';
 import { shownOf } from './testShown';
 import { TestTill, startTestService, untilQuiet, type TestService } from './testTills';
 
@@ -278,11 +278,6 @@ describe.each(['a new, empty service', 'an older copy of the service'])(
 
     it('has a count hold over what the other till had bought and counted before it', async () => {
       const [first, second] = tills;
-      const count = async (till: TestTill, stock: number) => {
-        await new Promise((done) => setTimeout(done, 2));
-        const delta = stock - ((await till.books()).items[0]?.stock ?? 0);
-        await till.write({ kind: 'adjustStock', itemId: 1, delta, isCount: true });
-      };
       await post(second, 'purchase-bills', { ref: 'P-1', total: 600 });
       await count(second, 51);
       await second.sync();
@@ -295,8 +290,7 @@ describe.each(['a new, empty service', 'an older copy of the service'])(
     it('has a count hold over what was sold before it', async () => {
       const [first, second] = tills;
       await post(first, 'sale-invoices', { ref: 'INV-9', total: 600 });
-      await new Promise((done) => setTimeout(done, 2));
-      await second.write({ kind: 'adjustStock', itemId: 1, delta: -6, isCount: true });
+      await count(second, 41);
       await second.sync();
       await replace();
       await untilQuiet(...tills);

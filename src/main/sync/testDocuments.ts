@@ -33,6 +33,6 @@ export const pause = () => new Promise((done) => setTimeout(done, 2));
 export async function count(till: TestTill, shelf: number): Promise<void> {
   await pause();
   const [soap] = (await till.books()).items;
-  await till.write({ kind: 'adjustStock', itemId: soap?.id ?? 0, delta: shelf - (soap?.stock ?? 0), isCount: true });
+  await till.write({ kind: 'setItemFigures', items: [{ id: soap?.id ?? 0, stock: shelf }] });
   await pause();
 }

@@ -14,7 +14,7 @@ import { secondUnitHolds } from '#shared/rules/units';
 import { pack, type Body, type Known } from '#shared/sync/books/pack';
 import { take } from '#shared/sync/books/take';
 import { createExecutor } from '../db/executor';
-import { documentOf, post } from './testDocuments';
+import { count, documentOf, post } from './testDocuments';
 import { shownOf } from './testShown';
 import { TestTill, openTwoTills, startTestService, untilQuiet, type Line, type TestService } from './testTills';
 
@@ -1473,9 +1473,8 @@ describe('two tills that were each used alone before they met', () => {
   it.each(['an adjustment', 'a bill'])('keep the stock that came by %s after the item was synced', async (how) => {
     await setUp(first, { stock: 0, purchasePrice: 100 });
     await first.sync();
-    const itemId = (await first.books()).items[0]?.id ?? 0;
     if (how === 'a bill') await post(first, 'purchase-bills', { total: 6000 });
-    else await first.write({ kind: 'adjustStock', itemId, delta: 60, isCount: true });
+    else await count(first, 60);
     await first.sync();
     await setUp(second, { stock: 50, purchasePrice: 100 });
     expect((await second.sync()).differences).toEqual(['“Tea”: its stock is now 60, and was 50 on one till']);
@@ -1487,13 +1486,7 @@ describe('two tills that were each used alone before they met', () => {
     for (const till of [first, second]) await setUp(till, { stock: 50 });
     await post(first, 'sale-invoices', { total: 100 });
     await post(second, 'sale-invoices', { total: 500 });
-    await new Promise((done) => setTimeout(done, 2));
-    await first.write({
-      kind: 'adjustStock',
-      itemId: (await first.books()).items[0]?.id ?? 0,
-      delta: -5,
-      isCount: true,
-    });
+    await count(first, 44);
     await first.sync();
     await untilQuiet(second, first);
     for (const till of [first, second]) expect((await shown(till)).items.map(({ stock }) => stock)).toEqual([44]);

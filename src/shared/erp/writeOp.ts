@@ -27,8 +27,7 @@ export interface WriteFields {
   createItem: { form: ItemInput };
   updateItem: ItemEdit;
   deleteItem: { id: number };
-  /** With `isCount` somebody has counted what is there, and `delta` is how far these books were from it. */
-  adjustStock: { itemId: number; delta: number; isCount?: boolean; reason?: string };
+  adjustStock: { itemId: number; delta: number; reason?: string };
   /** All of them are stored, or none. */
   setItemFigures: { items: ItemFigures[] };
   setItemCategory: { itemId: number; categoryId?: number | null };

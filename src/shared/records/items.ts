@@ -160,7 +160,7 @@ export interface OpenedItem extends Pick<
   serials: NonNullable<ItemInput['serials']>;
 }
 
-/** What a bulk update changes of an item. */
+/** What a bulk update or a count changes of an item. */
 export interface ItemFigures {
   id: number;
   salePrice?: number;
@@ -170,6 +170,8 @@ export interface ItemFigures {
   /** As somebody has counted it. */
   stock?: number;
   countedAt?: CountedAt;
+  /** Why it was counted. */
+  reason?: string;
 }
 
 /** One line of a stock adjustment, with what its header says. */

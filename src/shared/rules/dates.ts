@@ -35,8 +35,8 @@ export function parseDmy(text: string): number {
   return new Date(year || 1900, (month || 1) - 1, day || 1).getTime();
 }
 
-/** Whether a D/M/Y date is more than a year from now. One wrong digit is enough for that. */
-export const isYearsAhead = (text: string): boolean => parseDmy(text) > Date.now() + 366 * 86_400_000;
+/** How many days from now a D/M/Y date is, and below 0 how many ago. */
+export const daysAhead = (text: string): number => (parseDmy(text) - Date.now()) / 86_400_000;
 
 /** A stored date as "DD/MM/YYYY", whatever the time zone. Text that is no date stays as it is. */
 export function dbDateToDisplay(value: unknown): string {

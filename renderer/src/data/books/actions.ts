@@ -25,8 +25,10 @@ export const createItemAction = (form: ItemInput) => runWrite({ kind: 'createIte
 export const updateItemAction = (edit: ItemEdit) =>
   runWrite({ kind: 'updateItem', ...edit }, 'Could not update the item');
 export const deleteItemAction = (id: number) => runWrite({ kind: 'deleteItem', id }, 'Could not delete the item');
-export const adjustStockAction = (itemId: number, delta: number, reason?: string, isCount?: boolean) =>
-  runWrite({ kind: 'adjustStock', itemId, delta, reason, isCount }, 'Could not adjust stock');
+export const adjustStockAction = (itemId: number, delta: number, reason?: string) =>
+  runWrite({ kind: 'adjustStock', itemId, delta, reason }, 'Could not adjust stock');
+export const countStockAction = (counted: ItemFigures) =>
+  runWrite({ kind: 'setItemFigures', items: [counted] }, 'Could not adjust stock');
 export const setItemFiguresAction = (items: ItemFigures[]) =>
   runWrite({ kind: 'setItemFigures', items }, 'Could not update the items');
 export const setItemCategoryAction = (itemId: number, categoryId?: number | null) =>

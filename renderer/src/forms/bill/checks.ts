@@ -7,7 +7,7 @@ import { num } from '#shared/records/values';
 import { roundOff } from '#shared/rules/amounts';
 import { openBalance } from '#shared/rules/balances';
 import type { BillFigures } from '#shared/rules/bill';
-import { isYearsAhead } from '#shared/rules/dates';
+import { daysAhead } from '#shared/rules/dates';
 import { goesThroughBank, isOnCredit } from '#shared/rules/paymentMethods';
 import { discountProblem, figureProblem, moneyProblem } from '#shared/rules/typedFigures';
 import type { BillKind } from './billKinds';
@@ -72,8 +72,10 @@ export function unpaidByNobody(
   return { field: 'received', message: `${chargedRs(balance)} ${rest}. ${wayOut}, or correct the amount` };
 }
 
+const HALF_A_YEAR = 183;
+
 /**
- * What is unlikely about a bill, but may be meant. Whoever means rupees gives the goods away with a discount of 100, one more
+ * What is unlikely about a bill, but may be meant. Whoever means rupees gives the goods away with a discount of 100, one wrong
  * digit moves a date by years, and what was to say how many of an item may stand where the money does.
  */
 export function doubtAbout(draft: BillDraft, figures: BillFigures<CartRow>, kind: BillKind): BillFault | undefined {
@@ -83,7 +85,9 @@ export function doubtAbout(draft: BillDraft, figures: BillFigures<CartRow>, kind
   // The office may enter what has left the shop already.
   const shortage = kind.isInvoice && shortageIn(draft);
   if (shortage) doubts.push({ ...shortage, message: `${shortage.message}.` });
-  if (isYearsAhead(date)) doubts.push({ field: 'date', message: `It is dated ${date}.` });
+  // A stored bill may be corrected long after its day.
+  const days = draft.ref === undefined ? Math.abs(daysAhead(date)) : daysAhead(date);
+  if (days > HALF_A_YEAR) doubts.push({ field: 'date', message: `It is dated ${date}.` });
   const isAsked = kind.isInvoice && !isOnCredit(draft.paymentMethod) && !draft.isRestOwed;
   const unpaid = isAsked && unpaidOf(bill);
   if (unpaid) doubts.push({ field: 'received', message: `${unpaid}, on the account of ${draft.party}.` });

@@ -21,9 +21,10 @@ export interface ActionDialogProps extends Omit<FormDialogProps, 'entered' | 'on
   /** Closes at once after a success, without the success pane. */
   noSuccess?: boolean;
   /**
-   * Gets every value as typed, and dates as DD/MM/YYYY, once the fields are in order. Awaited; throw to keep the dialog open with the reason.
+   * Gets every value as typed, and dates as DD/MM/YYYY, once the fields are in order, and when each was last typed. Awaited;
+   * throw to keep the dialog open with the reason.
    */
-  onSubmit?: (values: FieldValues) => ActionOutcome | Promise<ActionOutcome>;
+  onSubmit?: (values: FieldValues, typedAt?: TypingTimes) => ActionOutcome | Promise<ActionOutcome>;
 }
 
 const useStyles = makeStyles({
@@ -51,6 +52,8 @@ const useStyles = makeStyles({
   readonlyValue: { fontWeight: tokens.fontWeightSemibold, textAlign: 'right', overflowWrap: 'anywhere' },
 });
 
+type TypingTimes = Readonly<Record<string, number>>;
+
 const NO_FIELDS: readonly ActionDialogField[] = [];
 
 /** A dialog of fields, or of none for a confirmation. It closes once they are right and the action went well. */
@@ -68,20 +71,23 @@ export function ActionDialog({
   const [typed, setTyped] = useFreshForm(open, (): FieldValues => ({}));
   const untouched = startValues(fields);
   const values = { ...untouched, ...typed };
-  const [{ errors }, tell] = useFreshForm(open, () => ({ errors: {} as Record<string, string> }));
+  const [{ errors, typedAt }, tell] = useFreshForm(open, () => ({
+    errors: {} as Record<string, string>,
+    typedAt: {} as TypingTimes,
+  }));
 
   const change = (key: string, value: string): void => {
     setTyped({ [key]: value });
     // Correcting one value may also make another one valid.
     const stillWrong = checkFields(fields, { ...values, [key]: value });
     const others = Object.entries(errors).filter(([other]) => other !== key && stillWrong[other]);
-    tell({ errors: Object.fromEntries(others) });
+    tell({ errors: Object.fromEntries(others), typedAt: { ...typedAt, [key]: Date.now() } });
   };
 
   const submit = async (): Promise<ActionOutcome> => {
     const found = checkFields(fields, values);
     tell({ errors: found });
-    return Object.keys(found).length > 0 ? false : onSubmit?.(readValues(fields, values));
+    return Object.keys(found).length > 0 ? false : onSubmit?.(readValues(fields, values), typedAt);
   };
 
   return (

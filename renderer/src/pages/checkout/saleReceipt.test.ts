@@ -6,6 +6,7 @@ import { missingReceiptOf } from '#forms/storedDocuments/reprint';
 import { receiptOfStored } from '#shared/printing/dueReceipts';
 import { CUSTOMER, EGGS, SOAP } from '#shared/erp/write/testShop';
 import { build } from '#shared/printing/printModel';
+import { formatDMY } from '#shared/rules/dates';
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { genericDocToDoc, txnToDoc } from '#shared/printing/toPrintDoc';
 import { openTill } from './core/testTill';
@@ -25,7 +26,8 @@ it.each([false, true])(
     const [soap] = checkout.getState().draft.rows;
     if (ownPercentages && soap) checkout.setRow(soap.key, { taxId: 'gst17', discountPct: '10' });
     else checkout.update({ discountPct: '7', taxId: 'gst17' });
-    checkout.update({ roundOff: true, date: '01/02/2025', terms: 'No returns', description: 'Ring twice' });
+    const date = formatDMY(new Date(Date.now() - 3 * 86_400_000));
+    checkout.update({ roundOff: true, date, terms: 'No returns', description: 'Ring twice' });
     const party = getPartyById(CUSTOMER);
     if (party) checkout.pickParty(party);
     checkout.update({ phone: '0300 1234567' });

@@ -3,6 +3,7 @@ import {
   ITEMS,
   UNITS,
   adjustStockAction,
+  countStockAction,
   createUnitAction,
   createUnitConversionAction,
   deleteItemAction,
@@ -24,7 +25,7 @@ import type { ItemRow, UnitRow } from '#shared/records/items';
 import { toNumber } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
 import { tidyName } from '#shared/rules/sameName';
-import { countedStock, typedStock } from '#shared/rules/stock';
+import { typedStock } from '#shared/rules/stock';
 import { rateInWords } from '#shared/rules/rateInWords';
 import { itemsOf, type Group, type GroupKind } from './groups';
 
@@ -83,9 +84,9 @@ export const unitForm = (unit?: UnitRow): Form => ({
 });
 
 const ADJUSTMENTS = [
-  { value: 'add', label: 'Add Stock', delta: (qty: number) => qty },
-  { value: 'reduce', label: 'Reduce Stock', delta: (qty: number) => -qty },
-  { value: 'set', label: 'Set Exact', delta: (qty: number, stock: number) => qty - stock },
+  { value: 'add', label: 'Add Stock' },
+  { value: 'reduce', label: 'Reduce Stock' },
+  { value: 'set', label: 'Set Exact' },
 ];
 
 export function adjustStockForm(opened: ItemRow): Form {
@@ -108,12 +109,12 @@ export function adjustStockForm(opened: ItemRow): Form {
       { key: 'qty', label: 'Quantity', type: 'number', required: true, placeholder: '0' },
       { key: 'reason', label: 'Reason / Remarks', type: 'textarea', placeholder: 'e.g. Stock count correction' },
     ],
-    onSubmit({ mode, qty, reason }) {
-      // The till may have sold some since the dialog opened.
-      const stockNow = getItemById(id)?.stock ?? 0;
-      const delta =
-        ADJUSTMENTS.find(({ value }) => value === mode)?.delta(typedStock(toNumber(qty), item), stockNow) ?? 0;
-      const stored = adjustStockAction(id, countedStock(delta), reason?.trim() || undefined, mode === 'set');
+    onSubmit({ mode, qty, reason }, { qty: countedAt } = {}) {
+      const stock = toNumber(qty);
+      const moved = typedStock(stock, item) * (mode === 'reduce' ? -1 : 1);
+      const why = reason?.trim() || undefined;
+      const stored =
+        mode === 'set' ? countStockAction({ id, stock, countedAt, reason: why }) : adjustStockAction(id, moved, why);
       return notifyWhenDone(stored, 'Stock adjusted');
     },
   };

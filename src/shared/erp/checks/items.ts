@@ -162,6 +162,7 @@ export const itemFigures = record('item', {
   }).optional(),
   stock: signed('stock').optional(),
   countedAt,
+  reason: optionalText('reason'),
 } satisfies Fields<ItemFigures>);
 
 export const STAYS_COUNTED = {

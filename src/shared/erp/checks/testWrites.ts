@@ -154,8 +154,10 @@ export async function openBusyShop() {
     createItem: { form: item },
     updateItem: { id: SOAP, changes: item, opened, countedAt: Date.now() },
     deleteItem: { id: SOAP },
-    adjustStock: { itemId: SOAP, delta: 3, isCount: false, reason: 'Found' },
-    setItemFigures: { items: [{ id: SOAP, salePrice: 12, purchasePrice: 9, stock: 97, countedAt: Date.now() }] },
+    adjustStock: { itemId: SOAP, delta: 3, reason: 'Found' },
+    setItemFigures: {
+      items: [{ id: SOAP, salePrice: 12, purchasePrice: 9, stock: 97, countedAt: Date.now(), reason: 'Counted' }],
+    },
     setItemCategory: { itemId: SOAP, categoryId: ids.category },
     setItemPrice: { itemId: SOAP, price: 12, boxPrice: 140 },
     setItemBrand: { itemId: SOAP, brandId: ids.brand },

@@ -116,7 +116,6 @@ export const WRITE_CHECKS = {
     fields: {
       itemId: id('item'),
       delta: signed('quantity'),
-      isCount: flag('kind of adjustment'),
       reason: optionalText('reason'),
     },
     namedRows: ({ itemId }) => [mustExist('item', [itemId])],

@@ -2,15 +2,15 @@ import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { num } from '../../records/values';
 import { countedStock } from '../../rules/stock';
 import { DEFAULT_WAREHOUSE_ID } from '../codes';
-import type { ErpWriteOp } from '../writeOp';
 import { stockAfterCounts, type Count } from './movements';
 import { insertRow, type Computed } from './rowStatements';
 import { moveStock, storedStocks, type StockChanges } from './stock';
 
-interface How extends Pick<ErpWriteOp<'adjustStock'>, 'reason' | 'isCount'> {
+interface How {
   note?: string;
-  /** When each item was counted, by its id; just now when absent. */
-  times?: ReadonlyMap<number, number>;
+  reason?: string;
+  /** What somebody has counted, by the id of the item. The changes are then how far these books were from it. */
+  counts?: ReadonlyMap<number, Pick<Count, 'at' | 'reason'>>;
 }
 
 /** Changes the stock of items, also below zero. */
@@ -40,8 +40,7 @@ export async function buildCounts(
   );
   const after = await stockAfterCounts(exec, counts);
   const found = new Map([...after].map(([id, stock]) => [id, countedStock(stock - num(before.get(id)))]));
-  const times = new Map(counts.map(({ id, at }) => [id, at]));
-  return buildAdjustStock(found, createdBy, { isCount: true, times, note });
+  return buildAdjustStock(found, createdBy, { counts: new Map(counts.map((count) => [count.id, count])), note });
 }
 
 /** The stock of an item that has none in the shop's warehouse yet. */
@@ -52,19 +51,22 @@ export const stockRow = (product_id: number | Computed, quantity: number): SqlSt
 function buildAdjustmentRecords(
   changes: StockChanges,
   createdBy: number,
-  { reason, isCount = false, note = 'Stock adjustment', times }: How = {},
+  { reason, counts, note = 'Stock adjustment' }: How = {},
 ): SqlStatement[] {
   // A count says what is there also if it agrees with the books: another till may tell later of what was before it.
-  const moved = [...changes].filter(([, delta]) => isCount || delta !== 0);
+  const moved = [...changes].filter(([, delta]) => counts || delta !== 0);
   if (moved.length === 0) return [];
   const now = Date.now();
-  const dated = moved.map(([id, delta]) => [id, delta, new Date(times?.get(id) ?? now).toISOString()]);
-  const [list, warehouse] = [JSON.stringify(dated), DEFAULT_WAREHOUSE_ID];
+  const told = moved.map(([id, delta]) => {
+    const { at, reason: why } = counts?.get(id) ?? { at: now, reason };
+    return [id, delta, new Date(at).toISOString(), why || null];
+  });
+  const [list, warehouse] = [JSON.stringify(told), DEFAULT_WAREHOUSE_ID];
   return [
     {
       sql: `INSERT INTO adjustments (date, reference_no, warehouse_id, note, reason, created_by, department_id, is_count)
-        SELECT value ->> 2, ?, ?, ?, ?, ?, 1, ? FROM json_each(?)`,
-      params: [`ADJ-${now}`, warehouse, note, reason || null, createdBy, Number(isCount), list],
+        SELECT value ->> 2, ?, ?, ?, value ->> 3, ?, 1, ? FROM json_each(?)`,
+      params: [`ADJ-${now}`, warehouse, note, createdBy, Number(counts !== undefined), list],
     },
     {
       // The adjustments that were just written have the highest ids, without a gap.

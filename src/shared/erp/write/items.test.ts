@@ -322,7 +322,7 @@ describe('items', () => {
     const figures = (salePrice: number): ErpWriteOp => ({
       kind: 'setItemFigures',
       items: [
-        { id: SOAP, salePrice: 11, stock: 96 },
+        { id: SOAP, salePrice: 11, stock: 96, reason: 'Counted' },
         { id: TEA, salePrice, purchasePrice: 15, stock: 100.5 },
         { id: EGGS, salePrice: 6 },
       ],
@@ -336,11 +336,10 @@ describe('items', () => {
       { salePrice: 22, purchasePrice: 15, stock: 100.5 },
     ]);
     const adjustments =
-      'SELECT product_id, quantity, type, adjustments.note FROM adjustments JOIN adjustment_items ON adjustment_id = adjustments.id';
-    const note = 'Stock adjustment';
+      'SELECT product_id, quantity, type, reason FROM adjustments JOIN adjustment_items ON adjustment_id = adjustments.id';
     expect(shop.rows(adjustments)).toEqual([
-      { product_id: SOAP, quantity: 4, type: 'subtraction', note },
-      { product_id: TEA, quantity: 0.5, type: 'addition', note },
+      { product_id: SOAP, quantity: 4, type: 'subtraction', reason: 'Counted' },
+      { product_id: TEA, quantity: 0.5, type: 'addition', reason: null },
     ]);
   });
 

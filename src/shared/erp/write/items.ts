@@ -52,8 +52,8 @@ export const itemWrites = {
     ...(await deleteRecord(exec, 'product', id, createdBy)),
   ],
 
-  adjustStock: ({ itemId, delta, ...how }, { createdBy }) =>
-    buildAdjustStock(new Map([[itemId, delta]]), createdBy, how),
+  adjustStock: ({ itemId, delta, reason }, { createdBy }) =>
+    buildAdjustStock(new Map([[itemId, delta]]), createdBy, { reason }),
 
   // A sale may wait for thousands of items, so only what prices and stocks need is read of them.
   async setItemFigures({ items }, { exec, createdBy }) {
@@ -63,12 +63,12 @@ export const itemWrites = {
     );
     const statements: SqlStatement[] = [];
     const counts: Count[] = [];
-    for (const { id, stock, countedAt, was = {}, ...prices } of items) {
+    for (const { id, stock, countedAt, reason, was = {}, ...prices } of items) {
       const before = stored.get(id);
       if (!before) continue;
       const { salePrice = before.salePrice, purchasePrice = before.purchasePrice } = was;
       if (salePrice !== before.salePrice || purchasePrice !== before.purchasePrice) throw new Error(PRICE_CHANGED);
-      if (stock !== undefined) counts.push({ id, stock: typedStock(stock, before), at: momentOf(countedAt) });
+      if (stock !== undefined) counts.push({ id, stock: typedStock(stock, before), at: momentOf(countedAt), reason });
       if (Object.keys(prices).length === 0) continue;
       const columns = changedColumns(ITEM_COLUMNS, withPricesThatFollow(prices, before));
       statements.push(updateRow('products', id, { ...columns, ...edited() }));

@@ -67,6 +67,7 @@ export interface Count {
   id: number;
   stock: number;
   at: number;
+  reason?: string;
 }
 
 /**

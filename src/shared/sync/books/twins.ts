@@ -152,13 +152,13 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
   Object.assign(body, { beginning, created_at: holdsOwnCount ? '' : created_at });
   const givesWay = Boolean(own.counted) && !holdsOwnCount;
   const isRecounted = givesWay && (own.beginning !== beginning || (await isAny(exec, OWN_COUNTS, [item])));
-  const times = new Map([[item, Date.parse(str(own.created_at)) || 0]]);
+  const counts = new Map([[item, { at: Date.parse(str(own.created_at)) || 0 }]]);
   return {
     known,
     body,
     along: [noteBefore(item, { isRecounted }), ...(givesWay ? takeBackCounts(item) : [])],
     after: [
-      ...(typed === 0 ? [] : buildAdjustStock(new Map([[item, typed]]), 1, { isCount: true, times })),
+      ...(typed === 0 ? [] : buildAdjustStock(new Map([[item, typed]]), 1, { counts })),
       ...(holdsOwn ? tellTyped(table, theirs, { ...body, beginning: typed || beginning }) : []),
     ],
   };

@@ -3,6 +3,7 @@ import { UnansweredError } from '#bridge/client';
 import { getPartyById, getTxnByRef, todayStr, subscribe } from '#data/books';
 import { resetSettings, setSettings } from '#data/settings/settingsStore';
 import type { ToastMessage } from '#kit/toasts/notify';
+import { formatDMY } from '#shared/rules/dates';
 import type { TaxSubmitResult } from '#shared/tax/invoice';
 import { BANK, CUSTOMER, EGGS, PIECE, SOAP, TEA, draftOf } from '#shared/erp/write/testShop';
 import { openTill } from './testTill';
@@ -136,13 +137,15 @@ it.each([
       till.checkout.setRow(till.keyOf(SOAP), { discountPct: '100' });
     },
   ],
-  [
-    'dated 28/12/2099',
-    (till) => {
-      setSettings({ toggles: { txn_backdate: true } });
-      till.checkout.update({ date: '28/12/2099' });
-    },
-  ],
+  ...['28/12/2099', '28/12/2017', formatDMY(new Date(Date.now() - 360 * 86_400_000))].map(
+    (date): [string, (till: Awaited<ReturnType<typeof openTill>>) => void] => [
+      `dated ${date}`,
+      (till) => {
+        setSettings({ toggles: { txn_backdate: true } });
+        till.checkout.update({ date });
+      },
+    ],
+  ),
   [
     'Rs 28 stay unpaid, on the account of Asif.',
     (till) => {

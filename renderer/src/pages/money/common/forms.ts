@@ -1,7 +1,7 @@
 import { BANK_ACCOUNTS } from '#data/books';
 import { byName } from '#forms/choices';
 import { type ActionDialogField, type ActionDialogProps, type FieldValues } from '#kit';
-import { isYearsAhead, readTypedDate, todayStr } from '#shared/rules/dates';
+import { daysAhead, readTypedDate, todayStr } from '#shared/rules/dates';
 import { moneyProblem } from '#shared/rules/typedFigures';
 
 /** A dialog of these screens as plain data: its texts, its fields, and the write that it waits for. */
@@ -35,7 +35,7 @@ export const dateField = (value = todayStr()): ActionDialogField => ({
   required: true,
   value,
   problem: (typed) =>
-    isYearsAhead(readTypedDate(typed) ?? '') ? 'This day is years ahead. Check the year.' : undefined,
+    daysAhead(readTypedDate(typed) ?? '') > 366 ? 'This day is years ahead. Check the year.' : undefined,
 });
 
 /**
