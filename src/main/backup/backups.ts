@@ -85,9 +85,11 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log, secr
   const outside = new Map<string, boolean>();
   /** Whether a folder is left when the disk with the shop's data is gone. */
   const isOutside = async (folder: string): Promise<boolean> => {
-    if (await isWithin(dataFolder, folder)) return false;
+    // Before the first backup it isn't there.
+    if (folder === defaultBackupFolder(dataFolder)) return false;
     // One that is away was on a disk that is unplugged.
     if (!(await isThere(folder))) return true;
+    if (await isWithin(dataFolder, folder)) return false;
     const known = outside.get(folder) ?? (await areOnDifferentDisks(folder, dataFolder).catch(() => false));
     outside.set(folder, known);
     return known;
@@ -166,11 +168,13 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log, secr
     await rm(workFolder, { recursive: true, force: true });
     await mkdir(workFolder);
     try {
-      const packed = await runInWorker('packShop', {
-        ...{ database, dataFolder, workFolder, backupFolder: folder, kind, appVersion },
-        // Without the protected storage a backup is made all the same.
-        sealKey: await sealKey().catch(() => undefined),
-      });
+      const order = { database, dataFolder, workFolder, backupFolder: folder, kind, appVersion };
+      // Without the protected storage a backup is made all the same.
+      const packed = await runInWorker(
+        'packShop',
+        { ...order, sealKey: await sealKey().catch(() => undefined) },
+        folder,
+      );
       outside.delete(folder);
       const made: BackupEntry = {
         ...{ id: randomUUID(), path: join(folder, packed.fileName), kind, ...packed },
@@ -210,7 +214,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log, secr
     /** Answers the path of an archive. */
     async findArchive({ id, filePath }: ArchiveSource): Promise<string> {
       const path = filePath || (await list.read()).find((entry) => entry.id === id)?.path;
-      if (!path) throw new Error(NOT_FOUND);
+      if (!path || !(await isThere(path))) throw new Error(NOT_FOUND);
       return path;
     },
 
@@ -231,7 +235,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log, secr
     async deleteBackup(id: string): Promise<{ removed: boolean }> {
       const entry = (await list.read()).find((one) => one.id === id);
       if (!entry) return { removed: false };
-      await rm(entry.path, { force: true });
+      if (await isThere(entry.path)) await rm(entry.path, { force: true });
       await list.remove([entry]);
       return { removed: true };
     },
