@@ -170,7 +170,7 @@ const DISKS = process.platform === 'darwin' ? ['/Volumes'] : OWN_DISKS;
 const DRIVES = process.platform === 'win32' ? [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => `${letter}:\\`) : [];
 
 const foldersIn = async (folder: string): Promise<FolderListing['places']> =>
-  (await namesIn(folder, (entry) => entry.isDirectory()).catch(() => [])).map((name) => ({
+  (await namesIn(folder, (entry) => entry.isDirectory()).catch(() => [])).sort(NAMES.compare).map((name) => ({
     name,
     path: join(folder, name),
   }));

@@ -1,15 +1,5 @@
-import {
-  Button,
-  Field,
-  Input,
-  List,
-  ListItem,
-  makeStyles,
-  mergeClasses,
-  tokens,
-  useArrowNavigationGroup,
-} from '@fluentui/react-components';
-import { ArrowUpRegular, DocumentRegular, FolderAddRegular, FolderRegular } from '@fluentui/react-icons';
+import { Button, Field, Input, makeStyles, tokens, useArrowNavigationGroup } from '@fluentui/react-components';
+import { ArrowUpRegular, FolderAddRegular, FolderRegular } from '@fluentui/react-icons';
 import { useEffect, useRef, useState } from 'react';
 import type { FolderListing, HostApi, PageDialog } from '#bridge/channels';
 import {
@@ -17,20 +7,16 @@ import {
   EmptyState,
   FINISHES,
   LINE,
-  MARKED,
   NoticeBar,
   PlainDialog,
   ReasonButton,
   WHOLE_NAME,
   focusOn,
-  formatDateTime,
-  useAction,
+  reasonOf,
   useDialog,
   windowUpTo,
 } from '#kit';
-import { goByLetters } from './goByLetters';
-
-type Entry = FolderListing['entries'][number];
+import { FileList, type Entry } from './FileList';
 
 const useStyles = makeStyles({
   way: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS },
@@ -49,27 +35,8 @@ const useStyles = makeStyles({
     overflowY: 'auto',
     [windowUpTo(600)]: { flexDirection: 'row', flexWrap: 'wrap' },
   },
-  place: { flexShrink: 0, justifyContent: 'flex-start', minWidth: 0 },
-  files: {
-    overflowY: 'auto',
-    padding: tokens.spacingHorizontalXXS,
-    border: LINE,
-    borderRadius: tokens.borderRadiusMedium,
-  },
-  entry: {
-    display: 'flex',
-    gap: tokens.spacingHorizontalS,
-    alignItems: 'center',
-    minHeight: '28px',
-    padding: `${tokens.spacingVerticalXXS} ${tokens.spacingHorizontalS}`,
-    cursor: 'pointer',
-    ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
-    ':focus': MARKED,
-  },
-  icon: { flexShrink: 0 },
-  name: { ...WHOLE_NAME, flexGrow: 1 },
-  date: { flexShrink: 0, color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
-  chosen: MARKED,
+  place: { flexShrink: 0, justifyContent: 'flex-start', minWidth: 0, textAlign: 'start', overflowWrap: 'anywhere' },
+  files: { border: LINE, borderRadius: tokens.borderRadiusMedium, overflow: 'hidden' },
 });
 
 const TITLES = { open: 'Open a file', save: 'Save as', folder: 'Choose a folder' } as const;
@@ -97,33 +64,44 @@ function FileDialog({ host, dialog: { id, mode, multiple, ...offered }, onClose 
   const [{ folder, cameFrom }, setShown] = useState({ folder: offered.folder, cameFrom: '' });
   const [chosen, setChosen] = useState<string[]>([]);
   const [typed, setName] = useState<string>();
-  const { failure, run } = useAction();
+  const [failure, setFailure] = useState('');
+  const latest = useRef<Promise<unknown>>(undefined);
   const { show: ask, dialog: question } = useDialog();
   const nameBox = useRef<HTMLInputElement>(null);
 
+  const { parent } = folder;
+  const endings = offered.filters.flatMap(({ extensions }) => extensions);
   const name = typed ?? freeName(offered.name, folder.entries);
-  const standsOn = folder.entries.find(({ path }) => path === cameFrom) ?? folder.entries[0];
 
   const show = (next: FolderListing): void => {
     setShown({ folder: next, cameFrom: folder.path });
     setChosen([]);
   };
-  const open = (path: string) => run(async () => show(await host.listFolder(id, path)));
-  const finish = (paths: string[]) =>
-    run(async () => {
-      await host.answer(id, paths, name);
-      onClose();
-    });
+  /** A slow disk may answer when its user has gone elsewhere already: what was begun last counts. */
+  const follow = <Answer,>(work: Promise<Answer>, then: (answer: Answer) => void): void => {
+    latest.current = work;
+    setFailure('');
+    work.then(
+      (answer) => latest.current === work && then(answer),
+      (error: unknown) => latest.current === work && setFailure(reasonOf(error)),
+    );
+  };
+  const open = (path: string): void => follow(host.listFolder(id, path), show);
+  const finish = (paths: string[]): void => follow(host.answer(id, paths, name).then(onClose), () => undefined);
   const cancel = (): void => {
     // Whoever gives up needn't know that it failed.
     host.answer(id, []).catch(() => undefined);
     onClose();
   };
   const take = ({ isFolder, path, ...entry }: Entry): void => {
-    if (isFolder) return void open(path);
-    if (mode === 'open') return void finish([...new Set([...chosen, path])]);
+    if (isFolder) return open(path);
+    if (mode === 'open') return finish([...new Set([...chosen, path])]);
     setName(freeName(entry.name, folder.entries));
     focusOn(nameBox.current);
+  };
+  const click = (entry: Entry): void => {
+    if (entry.isFolder || mode === 'save') take(entry);
+    else if (multiple) setChosen(toggle(chosen, entry.path));
   };
   const askForFolder = (): void =>
     ask((frame) => (
@@ -154,7 +132,7 @@ function FileDialog({ host, dialog: { id, mode, multiple, ...offered }, onClose 
                 (mode === 'open' && chosen.length === 0 && 'Choose a file first.') ||
                 (mode === 'save' && !name.trim() && 'Give the file a name first.')
               }
-              onClick={() => void finish(mode === 'open' ? chosen : [folder.path])}
+              onClick={() => finish(mode === 'open' ? chosen : [folder.path])}
             >
               {ACTIONS[mode]}
             </ReasonButton>
@@ -166,8 +144,8 @@ function FileDialog({ host, dialog: { id, mode, multiple, ...offered }, onClose 
             appearance="subtle"
             icon={<ArrowUpRegular />}
             aria-label="One folder up"
-            disabled={!folder.parent}
-            onClick={() => folder.parent && void open(folder.parent)}
+            disabled={!parent}
+            onClick={() => parent && open(parent)}
           />
           <span className={styles.path}>{folder.path}</span>
           {mode !== 'open' && (
@@ -179,59 +157,30 @@ function FileDialog({ host, dialog: { id, mode, multiple, ...offered }, onClose 
         <div className={styles.columns}>
           <div className={styles.places} {...useArrowNavigationGroup({ axis: 'both' })}>
             {folder.places.map((place) => (
-              <Button
-                key={place.path}
-                appearance="subtle"
-                className={styles.place}
-                onClick={() => void open(place.path)}
-              >
+              <Button key={place.path} appearance="subtle" className={styles.place} onClick={() => open(place.path)}>
                 {place.name}
               </Button>
             ))}
           </div>
           <div key={folder.path} className={styles.files}>
-            {standsOn ? (
-              <List
-                navigationMode="items"
-                selectionMode={multiple ? 'multiselect' : 'single'}
-                selectedItems={chosen}
-                onSelectionChange={(_event, { selectedItems }) => setChosen(selectedItems.map(String))}
-                aria-label="Files and folders"
-                onKeyDownCapture={goByLetters}
-                // The second click of a double click on a folder meets what that holds.
-                onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
-              >
-                {folder.entries.map((entry) => (
-                  <ListItem
-                    key={entry.path}
-                    ref={entry === standsOn ? standHere : undefined}
-                    value={entry.path}
-                    checkmark={multiple && !entry.isFolder ? undefined : null}
-                    disabledSelection={entry.isFolder}
-                    className={mergeClasses(styles.entry, chosen.includes(entry.path) && styles.chosen)}
-                    onFocus={() => !multiple && setChosen(entry.isFolder ? [] : [entry.path])}
-                    onClick={() => (entry.isFolder || mode === 'save') && take(entry)}
-                    onKeyDown={(event) => {
-                      if (event.key !== 'Enter') return;
-                      event.preventDefault();
-                      take(entry);
-                    }}
-                    onDoubleClick={() => chosen.includes(entry.path) && take(entry)}
-                  >
-                    {entry.isFolder ? (
-                      <FolderRegular className={styles.icon} />
-                    ) : (
-                      <DocumentRegular className={styles.icon} />
-                    )}
-                    <span className={styles.name}>{entry.name}</span>
-                    {!entry.isFolder && (
-                      <span className={styles.date}>{formatDateTime(new Date(entry.changedAt).toISOString())}</span>
-                    )}
-                  </ListItem>
-                ))}
-              </List>
+            {folder.entries.length > 0 ? (
+              <FileList
+                entries={folder.entries}
+                startsAt={cameFrom}
+                chosen={chosen}
+                onReach={({ isFolder, path }) => !multiple && setChosen(isFolder ? [] : [path])}
+                onClick={click}
+                onTake={take}
+              />
             ) : (
-              <EmptyState ref={standHere} text="Nothing to show here." icon={<FolderRegular />} />
+              <EmptyState
+                ref={goOn}
+                text="Nothing to show here."
+                hint={endings.length > 0 ? `Only these files show: ${endings.join(', ')}` : undefined}
+                icon={<FolderRegular />}
+              >
+                {mode === 'open' && parent && <Button onClick={() => open(parent)}>Go back up</Button>}
+              </EmptyState>
             )}
           </div>
         </div>
@@ -241,9 +190,12 @@ function FileDialog({ host, dialog: { id, mode, multiple, ...offered }, onClose 
             <Input
               ref={nameBox}
               value={name}
-              onChange={(_event, { value }) => setName(value)}
+              onChange={(_event, { value }) => {
+                setName(value);
+                setFailure('');
+              }}
               onFocus={({ target }) => target.setSelectionRange(0, target.value.length - endingOf(target.value).length)}
-              onKeyDown={({ key }) => key === 'Enter' && void finish([folder.path])}
+              onKeyDown={({ key }) => key === 'Enter' && finish([folder.path])}
             />
           </Field>
         )}
@@ -253,11 +205,14 @@ function FileDialog({ host, dialog: { id, mode, multiple, ...offered }, onClose 
   );
 }
 
-/** The `ref` of where the keyboard goes on in a folder that has just been opened: out of an empty one, to what comes next. */
-const standHere = (place: HTMLElement | null): void =>
+/** The `ref` of what an empty folder shows. The keyboard goes on to its button, or to what comes next in the dialog. */
+const goOn = (empty: HTMLElement | null): void =>
   queueMicrotask(() =>
-    focusOn(place?.matches('li') ? place : place?.closest('[role=dialog]')?.querySelector('input, [data-finishes]')),
+    focusOn(empty?.querySelector('button') ?? empty?.closest('[role=dialog]')?.querySelector('input, [data-finishes]')),
   );
+
+const toggle = (paths: readonly string[], path: string): string[] =>
+  paths.includes(path) ? paths.filter((one) => one !== path) : [...paths, path];
 
 /** The part of a name that says what kind of file it is. */
 const endingOf = (name: string): string => /\.[^.]*$/.exec(name)?.[0] ?? '';
