@@ -39,10 +39,11 @@ export function registerFileDialogIpc(bridge: BridgeServer, dataFolder: string) 
   };
   /** Where something new can be kept. The page may answer without its user, and must not replace a file then. */
   const placeForNew = async (folder: string, name: string): Promise<string> => {
+    if (!name) throw new Error('Type a name first.');
     if (NO_NAME.test(name)) throw new Error(`A name can't begin or end with a dot, nor have any of \\ / : * ? " < > |`);
-    await assertMayKeepIn(dataFolder, folder);
-    await access(folder, constants.W_OK);
     const path = await placeToSave(join(folder, name));
+    await assertMayKeepIn(dataFolder, dirname(path));
+    await access(dirname(path), constants.W_OK);
     // While a file is written, its name is longer.
     await ifThere(lstat(`${path}.partial`));
     if (await ifThere(lstat(path))) throw new Error(FILE_IS_THERE);
@@ -109,13 +110,13 @@ export function registerFileDialogIpc(bridge: BridgeServer, dataFolder: string) 
 }
 
 /** What Windows and most sticks refuse, also for lists that go there later. */
-const NO_NAME = /^$|^\.|\.$|[\\/:*?"<>|]/;
+const NO_NAME = /^\.|\.$|[\\/:*?"<>|]/;
 
 /** Somebody may type a name without its ending, or with that of another kind of file. */
-function withEnding({ filters }: Asked, path: string): string {
+function withEnding({ filters }: Asked, name: string): string {
   const endings = filters.flatMap(({ extensions }) => extensions);
-  const hasOne = endings.some((ending) => path.toLowerCase().endsWith(`.${ending}`));
-  return endings.length === 0 || hasOne ? path : `${path}.${endings[0]}`;
+  const isWhole = endings.length === 0 || endings.some((ending) => name.toLowerCase().endsWith(`.${ending}`));
+  return !name || isWhole ? name : `${name}.${endings[0]}`;
 }
 
 /** "List 2" comes before "List 10". */

@@ -198,7 +198,8 @@ describe('a dialog', () => {
   });
 
   test.each([
-    ...['', '../new', 'May/new', 'C:\\new', 'May: new', 'new?', '.new', 'May.'].map((name) => ({
+    { name: ' ', reason: 'Type a name first.' },
+    ...['../new', 'May/new', 'C:\\new', 'May: new', 'new?', '.new', 'May.'].map((name) => ({
       name,
       reason: "A name can't",
     })),

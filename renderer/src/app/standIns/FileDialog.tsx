@@ -128,10 +128,7 @@ function FileDialog({ host, dialog: { id, mode, multiple, ...offered }, onClose 
             <ReasonButton
               {...FINISHES}
               appearance="primary"
-              whyNot={
-                (mode === 'open' && chosen.length === 0 && 'Choose a file first.') ||
-                (mode === 'save' && !name.trim() && 'Give the file a name first.')
-              }
+              whyNot={mode === 'open' && chosen.length === 0 && 'Choose a file first.'}
               onClick={() => finish(mode === 'open' ? chosen : [folder.path])}
             >
               {ACTIONS[mode]}
