@@ -265,17 +265,20 @@ export const isAnswerOpen = (): boolean => asked.size > 0;
 /** Where others may write, a folder may hold millions of files. Those that are looked for are among the first, or not there. */
 const MOST_READ = 10_000;
 
-/** The names of what is wanted in a folder, among the first so many. */
-export async function namesIn(folder: string, isWanted: (entry: Dirent) => boolean = () => true): Promise<string[]> {
-  const names: string[] = [];
+/** What is wanted in a folder, among the first so many. */
+export async function entriesIn(folder: string, isWanted: (entry: Dirent) => boolean = () => true): Promise<Dirent[]> {
+  const entries: Dirent[] = [];
   let left = MOST_READ;
   await look(folder);
   for await (const entry of await opendir(folder)) {
-    if (isWanted(entry)) names.push(entry.name);
+    if (isWanted(entry)) entries.push(entry);
     if (--left === 0) break;
   }
-  return names;
+  return entries;
 }
+
+export const namesIn = async (...wanted: Parameters<typeof entriesIn>): Promise<string[]> =>
+  (await entriesIn(...wanted)).map(({ name }) => name);
 
 export function isMissing(error: unknown): boolean {
   return codeOf(error) === 'ENOENT';

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { constants } from 'node:fs';
+import { constants, type Dirent } from 'node:fs';
 import { access, lstat, mkdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, extname, isAbsolute, join, resolve } from 'node:path';
 import { FILE_IS_THERE, type FileFilter, type FolderListing, type PageDialog } from '#bridge/channels';
 import type { BridgeServer, Caller } from '#bridge/server';
-import { OWN_DISKS, ifThere, isAnothers, namesIn } from '#platform/files';
+import { OWN_DISKS, entriesIn, ifThere, isAnothers, look, namesIn } from '#platform/files';
 import { assertMayKeepIn, isSavedKind, placeToSave } from './ownFiles';
 
 type Asked = Omit<PageDialog, 'folder'>;
@@ -125,11 +125,11 @@ const NAMES = new Intl.Collator(undefined, { numeric: true });
 /** Folders by name, then files, the newest first. */
 async function listFolder(dialog: Asked, path: string): Promise<FolderListing> {
   const folder = resolve(path);
-  const there = await namesIn(
+  const there = await entriesIn(
     folder,
     (entry) => !entry.name.startsWith('.') && (!entry.isFile() || isShown(dialog, entry.name)),
   );
-  const found = await Promise.all(there.map((name) => describe(join(folder, name), name)));
+  const found = await Promise.all(there.map((entry) => describe(folder, entry)));
   const entries = found
     .filter((entry) => entry !== undefined)
     .filter(({ isFolder, name }) => isFolder || isShown(dialog, name))
@@ -143,12 +143,15 @@ async function listFolder(dialog: Asked, path: string): Promise<FolderListing> {
   return { path: folder, parent: parent === folder ? null : parent, places: await places(), entries };
 }
 
-async function describe(path: string, name: string): Promise<FolderListing['entries'][number] | undefined> {
+async function describe(folder: string, entry: Dirent): Promise<FolderListing['entries'][number] | undefined> {
+  const { name } = entry;
+  const path = join(folder, name);
+  // It may be another computer's, which doesn't answer.
+  if (entry.isDirectory()) return { name, path, isFolder: true, changedAt: 0 };
   try {
-    const link = await lstat(path);
     // Others can lay out links that take so long to follow that no file of the shop gets its turn.
-    if (link.isSymbolicLink() && isAnothers(link)) return undefined;
-    const info = await stat(path);
+    if (entry.isSymbolicLink() && isAnothers(await lstat(path))) return undefined;
+    const info = await look(path);
     return { name, path, isFolder: info.isDirectory(), changedAt: info.mtimeMs };
   } catch {
     // The file was deleted meanwhile, or it is a link that leads nowhere.
