@@ -2,6 +2,7 @@ import { randomBytes, randomUUID } from 'node:crypto';
 import { mkdir, rm } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import type { Database } from 'better-sqlite3';
+import { isDoneWithin } from '#basics/isDoneWithin';
 import { groupBy } from '#basics/parts';
 import { SerialQueue } from '#basics/serialQueue';
 import { areOnDifferentDisks } from '#platform/disks';
@@ -40,6 +41,8 @@ interface LastRestore {
 
 /** For this long after the first backup since a restore none is removed: the restored one may be the wrong one. */
 const KEPT_AFTER_RESTORE_MS = 7 * 24 * 60 * 60 * 1000;
+
+const LONGEST_WRITE_MS = 10_000;
 
 const KEPT_UNTIL_DELETED: readonly BackupKind[] = ['pre-restore', 'pre-update'];
 
@@ -163,7 +166,8 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log, secr
     const database = kind === 'pre-restore' ? databasePath(dataFolder) : getDb().name;
     // The latest changes of settings may not have been written to their files yet.
     settings.flush();
-    await allWritten();
+    // A list that is being saved to a disk which doesn't answer may never be.
+    await isDoneWithin(LONGEST_WRITE_MS, allWritten());
     // A killed run may have left one, as large as the shop.
     await rm(workFolder, { recursive: true, force: true });
     await mkdir(workFolder);

@@ -188,6 +188,11 @@ describe('a dialog', () => {
     const saving = await openSave();
     const listed = await answers.listFolder(page, saving.dialog.id, folder);
     expect(namesIn(listed)).toEqual(['list 2', 'list 10', 'shop', 'b.csv', 'chosen.csv', 'a.csv']);
+    // A folder may be a drive that never answers.
+    const looks = ['a.csv', 'list 2'].map((name) =>
+      vi.mocked(stat).mock.calls.some(([path]) => path === join(folder, name)),
+    );
+    expect(looks).toEqual([true, false]);
   });
 
   test('gives a name the ending of its kind, and replaces no file', async () => {
