@@ -1,6 +1,7 @@
 import { Button, Field, Input, makeStyles, tokens, useArrowNavigationGroup } from '@fluentui/react-components';
 import { ArrowUpRegular, FolderAddRegular, FolderRegular } from '@fluentui/react-icons';
 import { useEffect, useRef, useState } from 'react';
+import { lastSegment } from '#basics/lastSegment';
 import type { FolderListing, HostApi, PageDialog } from '#bridge/channels';
 import {
   ActionDialog,
@@ -40,7 +41,6 @@ const useStyles = makeStyles({
 });
 
 const TITLES = { open: 'Open a file', save: 'Save as', folder: 'Choose a folder' } as const;
-const ACTIONS = { open: 'Open', save: 'Save', folder: 'Choose this folder' } as const;
 
 /** Shows the host's file dialogs. Several are shown one after another. */
 export function FileDialogs() {
@@ -70,6 +70,8 @@ function FileDialog({ host, dialog: { id, mode, multiple, ...offered }, onClose 
   const nameBox = useRef<HTMLInputElement>(null);
 
   const { parent } = folder;
+  // The list marks one of the folders in it, and that isn't the one that is chosen.
+  const actions = { open: 'Open', save: 'Save', folder: `Choose “${lastSegment(folder.path) || folder.path}”` };
   const endings = offered.filters.flatMap(({ extensions }) => extensions);
   const name = typed ?? freeName(offered.name, folder.entries);
 
@@ -131,7 +133,7 @@ function FileDialog({ host, dialog: { id, mode, multiple, ...offered }, onClose 
               whyNot={mode === 'open' && chosen.length === 0 && 'Choose a file first.'}
               onClick={() => finish(mode === 'open' ? chosen : [folder.path])}
             >
-              {ACTIONS[mode]}
+              {actions[mode]}
             </ReasonButton>
           </>
         }
