@@ -6,6 +6,8 @@ import { fileURLToPath } from 'node:url';
 
 // Node would take code from the system's folder for temporary files, where any user of the computer can leave it.
 process.env.NODE_DISABLE_COMPILE_CACHE = '1';
+// What has begun on a disk that falls silent keeps its thread, and with the usual four sales would soon wait for them.
+process.env.UV_THREADPOOL_SIZE ??= '16';
 
 export const ROOT = fileURLToPath(new URL('..', import.meta.url));
 

@@ -160,16 +160,62 @@ describe('without a display', () => {
     await expect.poll(() => name.inputValue()).toBe('ordinary (2).csv');
     await name.fill('/elsewhere/items.csv');
     await name.press('Enter');
-    await dialog.getByText('A name has no slashes.').waitFor();
+    await dialog.getByText("A name can't").waitFor();
     await name.fill('not listed.txt');
     await name.press('Enter');
-    await dialog.getByText('A file of this name is there already.').waitFor();
+    await dialog.getByText('is there already.').waitFor();
     await name.fill('items.csv');
     await name.press('Enter');
     await saved;
     expect(await readFile(join(folder, 'items.csv'), 'utf8')).toBe('Rice');
     // What is saved out of the books is for whoever saved it.
     expect((await stat(join(folder, 'items.csv'))).mode & 0o777).toBe(0o600);
+    await rm(folder, { recursive: true });
+    await page.close();
+  });
+
+  it('leads to files and folders by the keyboard alone', async () => {
+    await program.start();
+    const page = await program.openPage();
+    await passWelcome(page);
+    const folder = await mkdtemp(join(tmpdir(), 'lists-'));
+    for (const name of ['prices 1.csv', 'prices 2.csv']) await writeFile(join(folder, name), '');
+    const focused = page.locator(':focus');
+    const press = async (keys: string[], leadTo: string) => {
+      for (const key of keys) await page.keyboard.press(key);
+      await focused.filter({ hasText: leadTo }).waitFor();
+    };
+
+    const saved = page.evaluate(
+      (path) => api!.files.pickSaveLocation({ defaultPath: path }),
+      join(folder, 'items.csv'),
+    );
+    await page.getByRole('dialog', { name: 'Save as' }).waitFor();
+    await page.keyboard.type('May');
+    expect(await focused.inputValue()).toBe('May.csv');
+    await press(['Shift+Tab'], 'prices');
+    await page.getByRole('button', { name: 'New folder' }).press('Enter');
+    await page.getByRole('dialog', { name: 'New folder' }).waitFor();
+    await page.keyboard.type('Till');
+    await page.keyboard.press('Enter');
+    await page.getByText('Nothing to show here.').waitFor();
+    await expect.poll(() => focused.inputValue()).toBe('May.csv');
+    await page.keyboard.press('Enter');
+    expect(await saved).toEqual({ canceled: false, path: join(folder, 'Till', 'May.csv') });
+
+    const pick = () => page.evaluate(() => api!.files.pick());
+    const opened = pick();
+    await press([], 'Go back up');
+    await press(['Enter'], 'Till');
+    await press(['p', 'r', 'i', 'c', 'e', 's', 'Space', '2'], 'prices 2.csv');
+    await page.keyboard.press('Enter');
+    expect(await opened).toEqual({ canceled: false, paths: [join(folder, 'prices 2.csv')] });
+
+    const givenUp = pick();
+    await press([], 'Till');
+    await press(['Enter'], 'Go back up');
+    await page.keyboard.press('Escape');
+    expect(await givenUp).toEqual({ canceled: true, paths: [] });
     await rm(folder, { recursive: true });
     await page.close();
   });

@@ -261,7 +261,8 @@ export const CHANNELS = {
   'menu:choose': request<[id: string], void>('anybody'),
   'menu:changed': push<MenuEntry[], 'onChanged'>('onChanged'),
   'fileDialog:listFolder': request<[dialogId: string, path: string], FolderListing>('anybody'),
-  'fileDialog:answer': request<[dialogId: string, paths: string[]], void>('anybody'),
+  'fileDialog:makeFolder': request<[dialogId: string, folder: string, name: string], FolderListing>('anybody'),
+  'fileDialog:answer': request<[dialogId: string, paths: string[], name?: string], void>('anybody'),
   'fileDialog:opened': push<PageDialog, 'onOpened'>('onOpened'),
   'window:openPage': push<string, 'onOpenPage'>('onOpenPage'),
   'sitePreviews:canShow': request<[url: string, userAgent: string], boolean>('signedIn'),
@@ -365,8 +366,8 @@ export interface PageDialog {
   mode: 'open' | 'save' | 'folder';
   multiple: boolean;
   filters: FileFilter[];
-  /** The folder that shows first. */
-  startFolder: string;
+  /** What shows first. */
+  folder: FolderListing;
   /** What the saved file may be called. */
   name: string;
 }
@@ -377,7 +378,7 @@ export const ATTACHED = {
   document: { name: 'Documents', extensions: ['pdf', 'doc', 'docx', 'xls', 'xlsx'] },
 } satisfies Record<string, FileFilter>;
 
-export const FILE_IS_THERE = 'A file of this name is there already. Choose another name.';
+export const FILE_IS_THERE = 'A file or folder of this name is there already. Choose another name.';
 
 const LARGEST_LIST_MB = 5;
 
@@ -393,7 +394,7 @@ export interface FolderListing {
   path: string;
   parent: string | null;
   places: { name: string; path: string }[];
-  entries: { name: string; path: string; isFolder: boolean; size: number }[];
+  entries: { name: string; path: string; isFolder: boolean; changedAt: number }[];
 }
 
 type Channels = typeof CHANNELS;

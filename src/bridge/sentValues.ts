@@ -207,7 +207,8 @@ const FORMS = {
 
   'menu:choose': [text],
   'fileDialog:listFolder': [text, text],
-  'fileDialog:answer': [text, z.array(text).max(1000)],
+  'fileDialog:makeFolder': [text, text, text],
+  'fileDialog:answer': [text, z.array(text).max(1000), optional(text)],
   'sitePreviews:canShow': [content, text],
   'secrets:set': [content, orNull(content)],
 } satisfies { [C in CallChannel as ArgsOf<C> extends [] ? never : C]: FormsOf<ArgsOf<C>> };

@@ -9,6 +9,7 @@ const BY_CODE: Record<string, string> = {
   EPERM: "TAVO isn't allowed to use that file or folder. Choose another place, or change its permissions.",
   EROFS: 'That disk is read-only. Choose another place.',
   ENOENT: "That file or folder isn't there any more.",
+  ENAMETOOLONG: 'That name is too long. Choose a shorter one.',
   EISDIR: 'That is a folder, not a file.',
   ENOTDIR: 'That is a file, not a folder.',
   EBUSY: 'Another program is using that file. Close it there and try again.',

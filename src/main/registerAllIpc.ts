@@ -91,7 +91,7 @@ export function registerAllIpc(
   const listStaff = services.sync.getLocalSharedUsersForRenderer;
   bridge.checkCalls(openCallCheck({ signedIn, settings, listStaff, clock: systemClock }));
   registerSystemIpc(bridge, services);
-  const fileDialogs = registerFileDialogIpc(bridge);
+  const fileDialogs = registerFileDialogIpc(bridge, dataFolder);
   registerFilesIpc(bridge, { dataFolder, dialogs: fileDialogs, clock: systemClock, log });
   registerBluetoothIpc(bridge, log);
   registerSitePreviewsIpc(bridge, { urls: previewUrlsOf(services.deployment.outside), origin: services.origin });

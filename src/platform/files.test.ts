@@ -13,17 +13,20 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { readFile } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buildSync } from 'esbuild';
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import {
   JsonFile,
   OWN_DISKS,
   allWritten,
   findTheirs,
+  isThere,
+  namesIn,
   readJsonFile,
+  whileAnswering,
   whyNotOwn,
   writeFileWhole,
   writeJsonFile,
@@ -114,6 +117,8 @@ test.skipIf(!canStartStranger)(
     expect(await findTheirs([place('home')])).toBeUndefined();
     chmodSync(place('home'), 0o755);
     expect(await findTheirs([place('home')])).toContain(place('home/theirs'));
+    make('\u001B[2J', 0o755, STRANGER);
+    expect(await whyNotOwn(place('\u001B[2J'))).toContain(place('?[2J belongs'));
   },
 );
 
@@ -228,3 +233,45 @@ test('a process killed in the middle of writes never leaves half a file', async 
   await writeJsonFile(path, {});
   expect(readdirSync(folder)).toEqual(['settings.json']);
 }, 120_000);
+
+describe('a drive that never answers', () => {
+  const drive = () => join(folder, 'nas');
+  let questions: string[];
+  beforeEach(async () => {
+    mkdirSync(join(drive(), 'Backups'), { recursive: true });
+    const real = (await vi.importActual<typeof import('node:fs/promises')>('node:fs/promises')).stat;
+    questions = [];
+    vi.mocked(stat).mockImplementation((path) => {
+      if (!String(path).startsWith(drive())) return real(path);
+      questions.push(String(path));
+      return new Promise((done) => (answer = () => done(real(path))));
+    });
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  });
+  let answer: () => void;
+  afterEach(() => {
+    vi.useRealTimers();
+    vi.mocked(stat).mockReset();
+  });
+  /** Lets time go on until the question has been given up. */
+  const outcome = async <T>(work: Promise<T>): Promise<T> => {
+    const ended = work.finally(() => clearInterval(passing));
+    const passing = setInterval(() => vi.advanceTimersByTime(1000), 5);
+    return ended;
+  };
+
+  test('counts as not connected, gets one question whoever asks, and is back with its answer', async () => {
+    const asked = [drive(), join(drive(), 'Backups'), join(drive(), 'Lists'), drive()];
+    expect(await outcome(Promise.all(asked.map(isThere)))).toEqual([false, false, false, false]);
+    await expect(namesIn(join(drive(), 'Lists'))).rejects.toThrow(`${drive()} doesn't answer`);
+    expect(questions).toEqual([drive()]);
+    answer();
+    vi.mocked(stat).mockReset();
+    await vi.waitFor(async () => expect(await isThere(join(drive(), 'Backups'))).toBe(true));
+  });
+
+  test('ends the wait for what was begun there', async () => {
+    const endless = new Promise<void>(() => undefined);
+    await expect(outcome(whileAnswering(drive(), endless))).rejects.toThrow("doesn't answer");
+  });
+});

@@ -6,6 +6,7 @@ import { dirname, isAbsolute, join, resolve, sep } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { codeOf } from '#basics/errors';
+import { isDoneWithin } from '#basics/isDoneWithin';
 import { SerialQueue } from '#basics/serialQueue';
 
 /**
@@ -115,7 +116,10 @@ export function isOwnSocket(path: string): boolean {
   return socket !== undefined && !isAnothers(socket) && isOwnFolder(dirname(path));
 }
 
-const saysWhose = (path: string): string => `${path} belongs to another user of this computer`;
+/** Another user may have given it a name that writes over the terminal. */
+const readable = (path: string): string => path.replace(/\p{Cc}/gu, '?');
+
+const saysWhose = (path: string): string => `${readable(path)} belongs to another user of this computer`;
 
 /**
  * Why a file or a folder isn't this user's alone, as the beginning of a sentence: another user of this computer has made it, can
@@ -149,7 +153,7 @@ async function whyOpen(steps: readonly string[], right: keyof typeof RIGHTS): Pr
     if (isOnOwnDisk) continue;
     // Others may have been in a folder before it was closed to them, so it still counts who has made what lies below.
     const rights: number = isClosed ? 0 : await rightsOfOthers(place, found);
-    const open = `Other people who use this computer can change what is in ${place}`;
+    const open = `Other people who use this computer can change what is in ${readable(place)}`;
     if (names.length === 0) return (rights & RIGHTS[right]) === 0 ? undefined : open;
     // Where each user may only remove what is theirs, nobody can replace the next folder.
     const isSticky = (found.mode & 0o1000) !== 0;
@@ -208,26 +212,73 @@ async function hasNoMembers(group: number): Promise<boolean> {
 /** Some disks have no rights, and nobody can change those of another user's file. Such a file stays as it is. */
 const leaveRights = (): void => undefined;
 
-/** For paths on network drives too, which may take long to answer. */
+/** Some disks have to wake up first. */
+const ANSWERS_WITHIN_MS = 5000;
+
+/** The paths that haven't answered yet. */
+const asked = new Map<string, Promise<Stats>>();
+
+/**
+ * Looks at a path that may lead to another computer, and fails when that doesn't answer. Until it does, each question holds one of the
+ * few threads that Node has for files. So all who ask share one, and meanwhile others go from the top, to where it is silent.
+ */
+export async function look(path: string): Promise<Stats> {
+  const above = dirname(path);
+  if (asked.size > 0 && above !== path) await look(above);
+  const open = asked.get(path);
+  if (open) return open;
+  const answer = stat(path).finally(() => asked.delete(path));
+  const ended = answer.then(
+    () => undefined,
+    () => undefined,
+  );
+  const inTime = isDoneWithin(ANSWERS_WITHIN_MS, ended).then((isDone) => {
+    if (isDone) return answer;
+    throw new Error(`${path} doesn't answer. Check that its disk or computer is connected, or choose another place.`);
+  });
+  asked.set(path, inTime);
+  return inTime;
+}
+
+/** What doesn't answer counts as not connected. */
 export const isThere = (path: string): Promise<boolean> =>
-  stat(path).then(
+  look(path).then(
     () => true,
     () => false,
   );
 
+/** Answers what long work in a folder does, and fails as soon as the folder doesn't answer any more: then the work may never end. */
+export async function whileAnswering<T>(folder: string, work: Promise<T>): Promise<T> {
+  const watch = new AbortController();
+  const silence = async (): Promise<never> => {
+    for (;;) {
+      await sleep(ANSWERS_WITHIN_MS, undefined, { signal: watch.signal });
+      await ifThere(look(folder));
+    }
+  };
+  return Promise.race([work, silence()]).finally(() => watch.abort());
+}
+
+/** Node wouldn't end before it has its answer. */
+export const isAnswerOpen = (): boolean => asked.size > 0;
+
 /** Where others may write, a folder may hold millions of files. Those that are looked for are among the first, or not there. */
 const MOST_READ = 10_000;
 
-/** The names of what is wanted in a folder, among the first so many. */
-export async function namesIn(folder: string, isWanted: (entry: Dirent) => boolean = () => true): Promise<string[]> {
-  const names: string[] = [];
+/** What is wanted in a folder, among the first so many. */
+export async function entriesIn(folder: string, isWanted: (entry: Dirent) => boolean = () => true): Promise<Dirent[]> {
+  const entries: Dirent[] = [];
   let left = MOST_READ;
+  await look(folder);
   for await (const entry of await opendir(folder)) {
-    if (isWanted(entry)) names.push(entry.name);
+    if (isWanted(entry)) entries.push(entry);
     if (--left === 0) break;
   }
-  return names;
+  return entries;
 }
+
+export const namesIn = async (...wanted: Parameters<typeof entriesIn>): Promise<string[]> =>
+  (await entriesIn(...wanted)).map(({ name }) => name);
 
 export function isMissing(error: unknown): boolean {
   return codeOf(error) === 'ENOENT';

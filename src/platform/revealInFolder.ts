@@ -1,14 +1,14 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { stat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { look } from './files';
 import { runProgram, startProgram } from './programs';
 
 /** Opens the system's file manager with the file selected. Fails when the file or a file manager is missing. */
 export async function revealInFolder(file: string): Promise<void> {
   const path = resolve(file);
-  await stat(path);
+  await look(path);
   try {
     if (process.platform === 'win32') await selectInExplorer(path);
     else if (process.platform === 'darwin') await startProgram('open', ['-R', path]);

@@ -67,6 +67,7 @@ export {
 export { labelText } from './grid/labelText';
 export { useListRows } from './grid/useListRows';
 export { RowMenu } from './grid/RowMenu';
+export { placeOf, useRows } from './grid/rowFocus';
 export type { ListColumn, ListRows, ListTable } from './grid/recordRows';
 export { TxnListToolbar, type GridContent } from './lists/TxnListToolbar';
 export { DataVisualizerDialog, GridVisualizeButton } from './visualiser/GridVisualizeButton';

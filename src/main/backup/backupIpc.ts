@@ -86,7 +86,7 @@ export function registerBackupIpc(
       schedule.armScheduler(settings);
       return shown(settings);
     },
-    pickFolder: async (caller) => answer(await dialogs.folder(caller)),
+    pickFolder: async (caller) => answer(await dialogs.folder(caller, backups.getBackupSettings().folder)),
     pickFile: async (caller) => answer((await dialogs.open(caller, { filters: ARCHIVES, multiple: false }))[0]),
     // The folder doesn't exist before the first backup.
     revealFolder: (_caller, path) => ifThere(revealInFolder(path)),

@@ -3,7 +3,16 @@ import { lstat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { SerialQueue } from '#basics/serialQueue';
-import { DamagedFile, findTheirs, isMissing, isThere, readJsonFile, whyNotOwn, writeJsonFile } from '#platform/files';
+import {
+  DamagedFile,
+  findTheirs,
+  isMissing,
+  isThere,
+  readJsonFile,
+  whileAnswering,
+  whyNotOwn,
+  writeJsonFile,
+} from '#platform/files';
 import type { BackupEntry } from '#shared/backup/backups';
 import type { Log } from '../log';
 import { readShop } from '../shopHere';
@@ -99,7 +108,8 @@ export function openBackupList({ dataFolder, folder: folderInUse, isOutside, log
       const before = await stored();
       let entries = before;
       for (const folder of new Set([...before.map((entry) => dirname(entry.path)), folderInUse()]))
-        entries = await compare(entries, folder);
+        // Whatever has fallen silent meanwhile counts as not connected the second time.
+        entries = await whileAnswering(folder, compare(entries, folder)).catch(() => compare(entries, folder));
       // The same disk may be back under another path.
       const inReach = new Set(entries.filter((one) => !one.isDisconnected).map(({ fileName }) => fileName));
       entries = entries.filter(({ fileName, isDisconnected }) => !isDisconnected || !inReach.has(fileName));
@@ -123,7 +133,7 @@ export function openBackupList({ dataFolder, folder: folderInUse, isOutside, log
       const others = (entries: BackupEntry[]) => entries.filter((entry) => entry.path !== made.path);
       const written = await Promise.allSettled([
         change((entries) => [...others(entries), made]),
-        ...(dirname(made.path) === ownFolder ? [] : [listOnItsDisk(made)]),
+        ...(dirname(made.path) === ownFolder ? [] : [whileAnswering(dirname(made.path), listOnItsDisk(made))]),
       ]);
       // One list is enough, as either disk may be full.
       const failures = written.flatMap((one) => (one.status === 'rejected' ? [one.reason as unknown] : []));

@@ -2,6 +2,7 @@ import { randomBytes, randomUUID } from 'node:crypto';
 import { mkdir, rm } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import type { Database } from 'better-sqlite3';
+import { isDoneWithin } from '#basics/isDoneWithin';
 import { groupBy } from '#basics/parts';
 import { SerialQueue } from '#basics/serialQueue';
 import { areOnDifferentDisks } from '#platform/disks';
@@ -40,6 +41,8 @@ interface LastRestore {
 
 /** For this long after the first backup since a restore none is removed: the restored one may be the wrong one. */
 const KEPT_AFTER_RESTORE_MS = 7 * 24 * 60 * 60 * 1000;
+
+const LONGEST_WRITE_MS = 10_000;
 
 const KEPT_UNTIL_DELETED: readonly BackupKind[] = ['pre-restore', 'pre-update'];
 
@@ -85,9 +88,11 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log, secr
   const outside = new Map<string, boolean>();
   /** Whether a folder is left when the disk with the shop's data is gone. */
   const isOutside = async (folder: string): Promise<boolean> => {
-    if (await isWithin(dataFolder, folder)) return false;
+    // Before the first backup it isn't there.
+    if (folder === defaultBackupFolder(dataFolder)) return false;
     // One that is away was on a disk that is unplugged.
     if (!(await isThere(folder))) return true;
+    if (await isWithin(dataFolder, folder)) return false;
     const known = outside.get(folder) ?? (await areOnDifferentDisks(folder, dataFolder).catch(() => false));
     outside.set(folder, known);
     return known;
@@ -161,16 +166,19 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log, secr
     const database = kind === 'pre-restore' ? databasePath(dataFolder) : getDb().name;
     // The latest changes of settings may not have been written to their files yet.
     settings.flush();
-    await allWritten();
+    // A list that is being saved to a disk which doesn't answer may never be.
+    await isDoneWithin(LONGEST_WRITE_MS, allWritten());
     // A killed run may have left one, as large as the shop.
     await rm(workFolder, { recursive: true, force: true });
     await mkdir(workFolder);
     try {
-      const packed = await runInWorker('packShop', {
-        ...{ database, dataFolder, workFolder, backupFolder: folder, kind, appVersion },
-        // Without the protected storage a backup is made all the same.
-        sealKey: await sealKey().catch(() => undefined),
-      });
+      const order = { database, dataFolder, workFolder, backupFolder: folder, kind, appVersion };
+      // Without the protected storage a backup is made all the same.
+      const packed = await runInWorker(
+        'packShop',
+        { ...order, sealKey: await sealKey().catch(() => undefined) },
+        folder,
+      );
       outside.delete(folder);
       const made: BackupEntry = {
         ...{ id: randomUUID(), path: join(folder, packed.fileName), kind, ...packed },
@@ -210,7 +218,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log, secr
     /** Answers the path of an archive. */
     async findArchive({ id, filePath }: ArchiveSource): Promise<string> {
       const path = filePath || (await list.read()).find((entry) => entry.id === id)?.path;
-      if (!path) throw new Error(NOT_FOUND);
+      if (!path || !(await isThere(path))) throw new Error(NOT_FOUND);
       return path;
     },
 
@@ -231,7 +239,7 @@ export function openBackups({ dataFolder, appVersion, settings, getDb, log, secr
     async deleteBackup(id: string): Promise<{ removed: boolean }> {
       const entry = (await list.read()).find((one) => one.id === id);
       if (!entry) return { removed: false };
-      await rm(entry.path, { force: true });
+      if (await isThere(entry.path)) await rm(entry.path, { force: true });
       await list.remove([entry]);
       return { removed: true };
     },

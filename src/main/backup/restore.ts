@@ -1,5 +1,5 @@
 import { rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { allWritten, holdFiles, writeJsonFile } from '#platform/files';
 import type { LaterChanges, LaterChangesQuestion } from '#shared/backup/backups';
 import type { ErpExecutor } from '#shared/db/executor';
@@ -116,7 +116,11 @@ export function openRestore(options: Options): Restore {
     await rm(into, { recursive: true, force: true });
     // The seal covers the books. What else lies in the shop's own backups is as TAVO has put it there.
     const sealKey = may.doAll ? undefined : await backups.sealKey();
-    const { dbChecksum, shop, createdAt, kind } = await runInWorker('unpackShop', { archive, into, sealKey });
+    const { dbChecksum, shop, createdAt, kind } = await runInWorker(
+      'unpackShop',
+      { archive, into, sealKey },
+      dirname(archive),
+    );
     const madeHere = source.filePath ? undefined : known.find(({ id }) => id === source.id)?.dbChecksum;
     if (madeHere && madeHere !== dbChecksum)
       throw new Error('This backup was changed after TAVO made it. Choose another one, or its file if you trust it.');

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { Worker } from 'node:worker_threads';
+import { isAnswerOpen, whileAnswering } from '#platform/files';
 import type { Jobs } from './jobs';
 
 /** How a job in a worker thread ended. */
@@ -8,13 +9,17 @@ export type Outcome = { answer: unknown } | { failure: Pick<Error, 'name' | 'mes
 /** What makes the job of each thread fail. */
 const running = new Map<Worker, () => void>();
 
-/** Runs a job in a worker thread, so that no till has to wait for it. Fails with the job's own error. */
+/**
+ * Runs a job in a worker thread, so that no till has to wait for it. Fails with the job's own error, or when a folder that it needs doesn't
+ * answer any more.
+ */
 export function runInWorker<Name extends keyof Jobs>(
   name: Name,
   input: Parameters<Jobs[Name]>[0],
+  folder?: string,
 ): Promise<Awaited<ReturnType<Jobs[Name]>>> {
-  return new Promise((done, fail) => {
-    const worker = startWorker({ name, input });
+  const worker = startWorker({ name, input });
+  const ended = new Promise<Awaited<ReturnType<Jobs[Name]>>>((done, fail) => {
     const giveUp = (): void => fail(new Error('TAVO was closed before this was done. Try again.'));
     running.set(worker, giveUp);
     worker.once('message', (outcome: Outcome) => {
@@ -28,6 +33,12 @@ export function runInWorker<Name extends keyof Jobs>(
       giveUp();
     });
   });
+  if (folder === undefined) return ended;
+  return whileAnswering(folder, ended).catch((error: unknown) => {
+    // Else it would go on in the folder whenever that answers again.
+    void worker.terminate();
+    throw error;
+  });
 }
 
 /** A thread doesn't end before SQLite has answered it, which can take hours on a slow disk. */
@@ -40,9 +51,9 @@ export async function endJobs(): Promise<void> {
   for (const giveUp of running.values()) giveUp();
 }
 
-// Node would wait for such a thread. The system doesn't, once nobody listens to this signal.
+// Node would wait for such a thread, and for a disk that doesn't answer. The system doesn't, once nobody listens to this signal.
 process.on('exit', () => {
-  if (running.size === 0) return;
+  if (running.size === 0 && !isAnswerOpen()) return;
   process.removeAllListeners('SIGTERM');
   process.kill(process.pid, 'SIGTERM');
 });

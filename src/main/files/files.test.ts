@@ -1,10 +1,22 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, renameSync, type StatsFs } from 'node:fs';
-import { mkdir, mkdtemp, open, readFile, readdir, stat, statfs, symlink, truncate, writeFile } from 'node:fs/promises';
+import {
+  mkdir,
+  mkdtemp,
+  open,
+  readFile,
+  readdir,
+  stat,
+  statfs,
+  symlink,
+  truncate,
+  utimes,
+  writeFile,
+} from 'node:fs/promises';
 import { homedir, tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import type { AreaHandlers, PageDialog } from '#bridge/channels';
+import type { AreaHandlers, FolderListing, PageDialog } from '#bridge/channels';
 import { BridgeServer, type Caller } from '#bridge/server';
 import { makeNewFilesPrivate } from '#platform/files';
 import { findProgram } from '#platform/programs';
@@ -147,43 +159,99 @@ describe('a dialog', () => {
   type Handlers = AreaHandlers<'fileDialog', Caller>;
   let answers: Handlers;
   let dialogs: FileDialogs;
-  let shown: PageDialog;
-  const page: Caller = { ...caller, push: (_channel, value) => void (shown = value as PageDialog) };
+  let show: (dialog: PageDialog) => void;
+  const page: Caller = { ...caller, push: (_channel, value) => show(value as PageDialog) };
   const CSV = [{ name: 'CSV', extensions: ['csv'] }];
   beforeEach(() => {
     bridge = new BridgeServer(String);
     bridge.register = (_area, handlers) => void (answers = handlers as unknown as Handlers);
-    dialogs = registerFileDialogIpc(bridge);
+    dialogs = registerFileDialogIpc(bridge, shop);
   });
-  const save = async (path: string): Promise<string | null> => {
-    const saved = dialogs.save(page, { defaultPath: 'list.csv', filters: CSV });
-    await answers.answer(page, shown.id, [path]);
-    return saved;
+  /** Answers the dialog as it shows, and what the page is to answer it with. */
+  async function opened<T>(ask: () => Promise<T>): Promise<{ dialog: PageDialog; answered: Promise<T> }> {
+    const shown = new Promise<PageDialog>((done) => (show = done));
+    const answered = ask();
+    return { dialog: await shown, answered };
+  }
+  const openSave = () => opened(() => dialogs.save(page, { defaultPath: 'list.csv', filters: CSV }));
+  const save = async (name: string, into = folder): Promise<string | null> => {
+    const { dialog, answered } = await openSave();
+    await answers.answer(page, dialog.id, [into], name);
+    return answered;
   };
+  const namesIn = ({ entries }: FolderListing) => entries.map(({ name }) => name);
 
-  test('gives out only what was asked for, and shows what may be chosen', async () => {
-    const opened = dialogs.open(page, { multiple: true, filters: [{ name: 'Images', extensions: ['png'] }] });
-    await answers.answer(page, shown.id, [chosen, join(folder, 'logo.png')]);
-    expect(await opened).toEqual([join(folder, 'logo.png')]);
-    await writeFile(join(folder, 'diary.txt'), '');
-    void dialogs.save(page, { defaultPath: '', filters: [] });
-    const { entries } = await answers.listFolder(page, shown.id, folder);
-    expect(entries.map(({ name }) => name)).toEqual(['shop', 'chosen.csv']);
+  test('gives out only what was asked for, and shows what may be chosen, the newest file first', async () => {
+    const filters = [{ name: 'Images', extensions: ['png'] }];
+    const { dialog, answered } = await opened(() => dialogs.open(page, { multiple: true, filters }));
+    await answers.answer(page, dialog.id, [chosen, join(folder, 'logo.png')]);
+    expect(await answered).toEqual([join(folder, 'logo.png')]);
+    for (const name of ['diary.txt', 'a.csv', 'b.csv']) await writeFile(join(folder, name), '');
+    await utimes(join(folder, 'a.csv'), 1, 1);
+    await utimes(chosen, 2, 2);
+    for (const name of ['list 10', 'list 2']) await mkdir(join(folder, name));
+    const saving = await openSave();
+    const listed = await answers.listFolder(page, saving.dialog.id, folder);
+    expect(namesIn(listed)).toEqual(['list 2', 'list 10', 'shop', 'b.csv', 'chosen.csv', 'a.csv']);
+    // A folder may be a drive that never answers.
+    const looks = ['a.csv', 'list 2'].map((name) =>
+      vi.mocked(stat).mock.calls.some(([path]) => path === join(folder, name)),
+    );
+    expect(looks).toEqual([true, false]);
   });
 
   test('gives a name the ending of its kind, and replaces no file', async () => {
-    expect(await save(join(folder, 'sales 12.05'))).toBe(join(folder, 'sales 12.05.csv'));
-    expect(await save(join(folder, 'prices.xlsx'))).toBe(join(folder, 'prices.xlsx.csv'));
-    expect(await save(join(folder, 'Prices.CSV'))).toBe(join(folder, 'Prices.CSV'));
-    for (const name of ['chosen.csv', 'chosen'])
-      await expect(save(join(folder, name))).rejects.toThrow('there already');
+    expect(await save(' sales 12.05 ')).toBe(join(folder, 'sales 12.05.csv'));
+    expect(await save('prices.xlsx')).toBe(join(folder, 'prices.xlsx.csv'));
+    expect(await save('Prices.CSV')).toBe(join(folder, 'Prices.CSV'));
+    for (const name of ['chosen.csv', 'chosen']) await expect(save(name)).rejects.toThrow('there already');
   });
 
-  test('begins where the same person saved last', async () => {
-    const offered = async () => (await save(join(folder, 'new.csv')), shown.startFolder);
-    expect([await offered(), await offered()]).toEqual([homedir(), folder]);
+  test.each([
+    { name: ' ', reason: 'Type a name first.' },
+    ...['../new', 'May/new', 'C:\\new', 'May: new', 'new?', '.new', 'May.'].map((name) => ({
+      name,
+      reason: "A name can't",
+    })),
+    { name: 'n'.repeat(248), reason: 'ENAMETOOLONG' },
+  ])('refuses the name "$name" while another can be typed', async ({ name, reason }) => {
+    const { dialog } = await opened(() => dialogs.save(page, { defaultPath: '', filters: [] }));
+    await expect(answers.answer(page, dialog.id, [folder], name)).rejects.toThrow(reason);
+    await expect(answers.makeFolder(page, dialog.id, folder, name)).rejects.toThrow(reason);
+    await answers.answer(page, dialog.id, [folder], 'new.csv');
+  });
+
+  test('makes a folder where something is saved, but none among what belongs to programs', async () => {
+    const { dialog } = await openSave();
+    const made = await answers.makeFolder(page, dialog.id, folder, 'May');
+    expect([made.path, made.entries]).toEqual([join(folder, 'May'), []]);
+    await expect(answers.makeFolder(page, dialog.id, folder, 'May')).rejects.toThrow('there already');
+    await expect(answers.makeFolder(page, dialog.id, shop, 'May')).rejects.toThrow('TAVO keeps');
+    await mkdir(join(folder, '.config'));
+    await expect(answers.makeFolder(page, dialog.id, join(folder, '.config'), 'May')).rejects.toThrow('hidden');
+    const opening = await opened(() => dialogs.open(page, { multiple: false, filters: [] }));
+    await expect(answers.makeFolder(page, opening.dialog.id, folder, 'June')).rejects.toThrow('Only where');
+    expect(existsSync(join(folder, 'June'))).toBe(false);
+  });
+
+  test('begins where the same person last chose or saved something, or in the folder to be replaced', async () => {
+    const place = async () => (await openSave()).dialog.folder.path;
+    expect(await place()).toBe(homedir());
+    await save('new.csv');
+    expect(await place()).toBe(folder);
+    await expect(save('new.csv', shop)).rejects.toThrow();
+    expect(await place()).toBe(folder);
+    const documents = join(folder, 'documents');
+    await mkdir(documents);
+    const { dialog } = await opened(() => dialogs.folder(page, documents));
+    expect(dialog.folder.path).toBe(documents);
+    for (const hidden of [shop, join(folder, '.trash')])
+      await expect(answers.listFolder(page, dialog.id, hidden)).rejects.toThrow('Choose another');
+    await answers.answer(page, dialog.id, [join(folder, 'gone')]);
+    expect(await place()).toBe(homedir());
+    await save('newer.csv');
     bridge.openShift('next');
-    expect(await offered()).toBe(homedir());
+    expect(await place()).toBe(homedir());
   });
 });
 

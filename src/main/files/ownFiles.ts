@@ -5,7 +5,7 @@ import { basename, dirname, extname, isAbsolute, join, relative, resolve, sep } 
 import { buffer } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
 import { FILE_IS_THERE, assertListSize } from '#bridge/channels';
-import { WITHOUT_WAITING, isThere, whyNotOwn, writeFileWhole } from '#platform/files';
+import { WITHOUT_WAITING, ifThere, isThere, look, whyNotOwn, writeFileWhole } from '#platform/files';
 import { assertRoomFor } from './receivedFiles';
 
 const PICTURES = ['png', 'jpg', 'jpeg', 'gif', 'webp'];
@@ -80,6 +80,8 @@ export const isSavedKind = (path: string): boolean => SAVED.includes(endingOf(pa
 
 /** Refuses the folders of the program, and those that the system hides: programs keep what they start with there. */
 export async function assertMayKeepIn(dataFolder: string, folder: string): Promise<void> {
+  // It may be missing yet, but has to answer.
+  await ifThere(look(folder));
   const place = await withoutLinks(resolve(folder));
   if ((await isWithin(dataFolder, place)) || (await isWithin(PROGRAM_FOLDER, place)))
     throw new Error('TAVO keeps its own data there. Choose another folder.');
@@ -89,6 +91,7 @@ export async function assertMayKeepIn(dataFolder: string, folder: string): Promi
 
 /** The backups of the other shops on this computer are theirs. */
 export async function assertMayRestore(dataFolder: string, path: string): Promise<void> {
+  await ifThere(look(path));
   if ((await isWithin(dataFolder, path)) && !(await isWithin(join(dataFolder, 'backups'), path)))
     throw new Error("That file belongs to TAVO itself, and can't be restored. Choose another backup.");
   const why = await whyNotOwn(path);

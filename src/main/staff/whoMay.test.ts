@@ -226,7 +226,8 @@ const SAMPLES: { [C in Exclude<CallChannel, JudgedChannel> as ArgsOf<C> extends 
   'customRoles:remove': ['1'],
   'menu:choose': ['sale.new'],
   'fileDialog:listFolder': ['1', '/a'],
-  'fileDialog:answer': ['1', ['/a']],
+  'fileDialog:makeFolder': ['1', '/a', 'b'],
+  'fileDialog:answer': ['1', ['/a'], 'b'],
   'sitePreviews:canShow': ['https://a.pk', 'browser'],
 };
 
@@ -463,7 +464,7 @@ const BRIDGE: Outcome = {
     autoUpdate: check, download, install, reportActiveSale, status, versionInfo
     device: describe
     drafts: release
-    fileDialog: answer, listFolder
+    fileDialog: answer, listFolder, makeFolder
     googleAuth: cancel, signIn
     menu: choose, get
     permissions: check, request

@@ -1,203 +1,226 @@
-import {
-  Breadcrumb,
-  BreadcrumbItem,
-  Button,
-  DialogBody,
-  DialogContent,
-  DialogTitle,
-  Field,
-  Input,
-  List,
-  ListItem,
-  MessageBar,
-  MessageBarBody,
-  makeStyles,
-  mergeClasses,
-  tokens,
-} from '@fluentui/react-components';
-import { ArrowUpRegular, DocumentRegular, FolderRegular } from '@fluentui/react-icons';
-import { useCallback, useEffect, useState } from 'react';
+import { Button, Field, Input, makeStyles, tokens, useArrowNavigationGroup } from '@fluentui/react-components';
+import { ArrowUpRegular, FolderAddRegular, FolderRegular } from '@fluentui/react-icons';
+import { useEffect, useRef, useState } from 'react';
 import { lastSegment } from '#basics/lastSegment';
-import { FILE_IS_THERE, type FolderListing, type PageDialog } from '#bridge/channels';
-import { ButtonRow, DialogFrame, EmptyState, LINE, MARKED, ReasonButton, reasonOf } from '#kit';
-
-type Entry = FolderListing['entries'][number];
+import type { FolderListing, HostApi, PageDialog } from '#bridge/channels';
+import {
+  ActionDialog,
+  EmptyState,
+  FINISHES,
+  LINE,
+  NoticeBar,
+  PlainDialog,
+  ReasonButton,
+  WHOLE_NAME,
+  focusOn,
+  reasonOf,
+  useDialog,
+  windowUpTo,
+} from '#kit';
+import { FileList, type Entry } from './FileList';
 
 const useStyles = makeStyles({
-  columns: { display: 'grid', gridTemplateColumns: '140px 1fr', gap: tokens.spacingHorizontalM, height: '340px' },
-  places: { display: 'flex', flexDirection: 'column' },
-  place: { justifyContent: 'flex-start' },
-  files: {
-    overflowY: 'auto',
-    border: LINE,
-    borderRadius: tokens.borderRadiusMedium,
+  way: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS },
+  path: { ...WHOLE_NAME, flexGrow: 1 },
+  addFolder: { flexShrink: 0 },
+  columns: {
+    display: 'grid',
+    gridTemplateColumns: '140px minmax(0, 1fr)',
+    gap: tokens.spacingHorizontalM,
+    height: '340px',
+    [windowUpTo(600)]: { gridTemplateColumns: 'minmax(0, 1fr)', gridTemplateRows: 'auto minmax(0, 1fr)' },
   },
-  entry: {
+  places: {
     display: 'flex',
-    gap: tokens.spacingHorizontalS,
-    alignItems: 'center',
-    padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalS}`,
-    cursor: 'pointer',
-    ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
+    flexDirection: 'column',
+    overflowY: 'auto',
+    [windowUpTo(600)]: { flexDirection: 'row', flexWrap: 'wrap' },
   },
-  chosen: MARKED,
+  place: { flexShrink: 0, justifyContent: 'flex-start', minWidth: 0, textAlign: 'start', overflowWrap: 'anywhere' },
+  files: { border: LINE, borderRadius: tokens.borderRadiusMedium, overflow: 'hidden' },
 });
 
 const TITLES = { open: 'Open a file', save: 'Save as', folder: 'Choose a folder' } as const;
-const ACTIONS = { open: 'Open', save: 'Save', folder: 'Choose this folder' } as const;
 
 /** Shows the host's file dialogs. Several are shown one after another. */
 export function FileDialogs() {
   const [waiting, setWaiting] = useState<PageDialog[]>([]);
-  useEffect(() => globalThis.api?.fileDialog.onOpened((dialog) => setWaiting((before) => [...before, dialog])), []);
+  const host = globalThis.api?.fileDialog;
+  useEffect(() => host?.onOpened((dialog) => setWaiting((before) => [...before, dialog])), [host]);
   const [dialog] = waiting;
-  if (!dialog) return null;
-  const answer = async (paths: string[]): Promise<void> => {
-    const answered = globalThis.api?.fileDialog.answer(dialog.id, paths);
-    // The host refuses the name of any file that is there, also of one that isn't listed. Whoever gives up needn't know.
-    await (paths.length > 0 ? answered : answered?.catch(() => undefined));
-    setWaiting((before) => before.filter(({ id }) => id !== dialog.id));
-  };
-  return <FileDialog key={dialog.id} dialog={dialog} onAnswer={answer} />;
+  if (!host || !dialog) return null;
+  const close = (): void => setWaiting((before) => before.filter(({ id }) => id !== dialog.id));
+  return <FileDialog key={dialog.id} host={host} dialog={dialog} onClose={close} />;
 }
 
-function FileDialog({ dialog, onAnswer }: { dialog: PageDialog; onAnswer: (paths: string[]) => Promise<void> }) {
+interface FileDialogProps {
+  host: HostApi['fileDialog'];
+  dialog: PageDialog;
+  onClose: () => void;
+}
+
+function FileDialog({ host, dialog: { id, mode, multiple, ...offered }, onClose }: FileDialogProps) {
   const styles = useStyles();
-  const { mode, multiple } = dialog;
-  const [folder, setFolder] = useState<FolderListing>();
+  const [{ folder, cameFrom }, setShown] = useState({ folder: offered.folder, cameFrom: '' });
   const [chosen, setChosen] = useState<string[]>([]);
   const [typed, setName] = useState<string>();
   const [failure, setFailure] = useState('');
+  const latest = useRef<Promise<unknown>>(undefined);
+  const { show: ask, dialog: question } = useDialog();
+  const nameBox = useRef<HTMLInputElement>(null);
 
-  const show = useCallback(
-    async (path: string) => {
-      try {
-        setFolder(await globalThis.api?.fileDialog.listFolder(dialog.id, path));
-        setChosen([]);
-        setFailure('');
-      } catch (error) {
-        setFailure(reasonOf(error));
-      }
-    },
-    [dialog.id],
-  );
-  useEffect(() => void show(dialog.startFolder), [show, dialog.startFolder]);
+  const { parent } = folder;
+  // The list marks one of the folders in it, and that isn't the one that is chosen.
+  const actions = { open: 'Open', save: 'Save', folder: `Choose “${lastSegment(folder.path) || folder.path}”` };
+  const endings = offered.filters.flatMap(({ extensions }) => extensions);
+  const name = typed ?? freeName(offered.name, folder.entries);
 
-  const answer = (paths: string[]): void => void onAnswer(paths).catch((error: unknown) => setFailure(reasonOf(error)));
-  const pick = (entry: Entry): void => {
-    if (entry.isFolder) void show(entry.path);
-    else if (mode === 'save') setName(entry.name);
-    else setChosen((before) => toggle(multiple ? before : [], entry.path));
+  const show = (next: FolderListing): void => {
+    setShown({ folder: next, cameFrom: folder.path });
+    setChosen([]);
   };
-  const name = typed ?? freeName(dialog.name, folder?.entries ?? []);
-  const clash = mode === 'save' && folder?.entries.some((entry) => entry.name === name.trim());
-  const isPath = lastSegment(name) !== name;
-  const warning = isPath ? 'A name has no slashes. Choose the folder above.' : clash && FILE_IS_THERE;
-  const result = folder
-    ? { open: chosen, save: name.trim() && !warning ? [join(folder.path, name.trim())] : [], folder: [folder.path] }[
-        mode
-      ]
-    : [];
+  /** A slow disk may answer when its user has gone elsewhere already: what was begun last counts. */
+  const follow = <Answer,>(work: Promise<Answer>, then: (answer: Answer) => void): void => {
+    latest.current = work;
+    setFailure('');
+    work.then(
+      (answer) => latest.current === work && then(answer),
+      (error: unknown) => latest.current === work && setFailure(reasonOf(error)),
+    );
+  };
+  const open = (path: string): void => follow(host.listFolder(id, path), show);
+  const finish = (paths: string[]): void => follow(host.answer(id, paths, name).then(onClose), () => undefined);
+  const cancel = (): void => {
+    // Whoever gives up needn't know that it failed.
+    host.answer(id, []).catch(() => undefined);
+    onClose();
+  };
+  const take = ({ isFolder, path, ...entry }: Entry): void => {
+    if (isFolder) return open(path);
+    if (mode === 'open') return finish([...new Set([...chosen, path])]);
+    setName(freeName(entry.name, folder.entries));
+    focusOn(nameBox.current);
+  };
+  const click = (entry: Entry): void => {
+    if (entry.isFolder || mode === 'save') take(entry);
+    else if (multiple) setChosen(toggle(chosen, entry.path));
+  };
+  const askForFolder = (): void =>
+    ask((frame) => (
+      <ActionDialog
+        {...frame}
+        title="New folder"
+        fields={[{ key: 'name', label: 'Name', required: true, span: 2 }]}
+        primaryLabel="Create"
+        noSuccess
+        onSubmit={async (values) => show(await host.makeFolder(id, folder.path, values.name ?? ''))}
+      />
+    ));
 
   return (
-    <DialogFrame open onClose={() => answer([])}>
-      <DialogBody>
-        <DialogTitle>{TITLES[mode]}</DialogTitle>
-        <DialogContent>
-          {failure && (
-            <MessageBar intent="error">
-              <MessageBarBody>{failure}</MessageBarBody>
-            </MessageBar>
-          )}
-          <Breadcrumb size="small">
-            <BreadcrumbItem>
-              <Button
-                appearance="subtle"
-                icon={<ArrowUpRegular />}
-                aria-label="One folder up"
-                disabled={!folder?.parent}
-                onClick={() => folder?.parent && void show(folder.parent)}
-              />
-              {folder?.path}
-            </BreadcrumbItem>
-          </Breadcrumb>
-          <div className={styles.columns}>
-            <div className={styles.places}>
-              {folder?.places.map((place) => (
-                <Button
-                  key={place.path}
-                  appearance="subtle"
-                  className={styles.place}
-                  onClick={() => void show(place.path)}
-                >
-                  {place.name}
-                </Button>
-              ))}
-            </div>
-            <List
-              className={styles.files}
-              navigationMode="items"
-              aria-label="Files and folders"
-              // The second click of a double click on a folder meets what that holds.
-              onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
+    <>
+      <PlainDialog
+        open
+        onOpenChange={cancel}
+        title={TITLES[mode]}
+        maxWidth={640}
+        actions={
+          <>
+            <Button onClick={cancel}>Cancel</Button>
+            <ReasonButton
+              {...FINISHES}
+              appearance="primary"
+              whyNot={mode === 'open' && chosen.length === 0 && 'Choose a file first.'}
+              onClick={() => finish(mode === 'open' ? chosen : [folder.path])}
             >
-              {folder?.entries.map((entry) => (
-                <ListItem
-                  key={entry.path}
-                  className={mergeClasses(styles.entry, chosen.includes(entry.path) && styles.chosen)}
-                  aria-current={chosen.includes(entry.path)}
-                  onAction={() => pick(entry)}
-                  onDoubleClick={() => chosen.includes(entry.path) && answer([entry.path])}
-                >
-                  {entry.isFolder ? <FolderRegular /> : <DocumentRegular />}
-                  {entry.name}
-                </ListItem>
-              ))}
-              {folder?.entries.length === 0 && <EmptyState text="Nothing to choose here." icon={<FolderRegular />} />}
-            </List>
+              {actions[mode]}
+            </ReasonButton>
+          </>
+        }
+      >
+        <div className={styles.way}>
+          <Button
+            appearance="subtle"
+            icon={<ArrowUpRegular />}
+            aria-label="One folder up"
+            disabled={!parent}
+            onClick={() => parent && open(parent)}
+          />
+          <span className={styles.path}>{folder.path}</span>
+          {mode !== 'open' && (
+            <Button className={styles.addFolder} icon={<FolderAddRegular />} onClick={askForFolder}>
+              New folder
+            </Button>
+          )}
+        </div>
+        <div className={styles.columns}>
+          <div className={styles.places} {...useArrowNavigationGroup({ axis: 'both' })}>
+            {folder.places.map((place) => (
+              <Button key={place.path} appearance="subtle" className={styles.place} onClick={() => open(place.path)}>
+                {place.name}
+              </Button>
+            ))}
           </div>
-          {mode === 'save' && (
-            <Field
-              label="File name"
-              validationState={warning ? 'warning' : 'none'}
-              validationMessage={warning || undefined}
-            >
-              <Input
-                value={name}
-                onChange={(_event, { value }) => setName(value)}
-                onKeyDown={(event) => event.key === 'Enter' && result.length > 0 && answer(result)}
-                autoFocus
+          <div key={folder.path} className={styles.files}>
+            {folder.entries.length > 0 ? (
+              <FileList
+                entries={folder.entries}
+                startsAt={cameFrom}
+                chosen={chosen}
+                onReach={({ isFolder, path }) => !multiple && setChosen(isFolder ? [] : [path])}
+                onClick={click}
+                onTake={take}
               />
-            </Field>
-          )}
-        </DialogContent>
-        <ButtonRow>
-          <Button onClick={() => answer([])}>Cancel</Button>
-          <ReasonButton
-            appearance="primary"
-            whyNot={
-              result.length === 0 &&
-              (mode === 'save' ? warning || 'Give the file a name first.' : 'Choose a file first.')
-            }
-            onClick={() => answer(result)}
-          >
-            {ACTIONS[mode]}
-          </ReasonButton>
-        </ButtonRow>
-      </DialogBody>
-    </DialogFrame>
+            ) : (
+              <EmptyState
+                ref={goOn}
+                text="Nothing to show here."
+                hint={endings.length > 0 ? `Only these files show: ${endings.join(', ')}` : undefined}
+                icon={<FolderRegular />}
+              >
+                {mode === 'open' && parent && <Button onClick={() => open(parent)}>Go back up</Button>}
+              </EmptyState>
+            )}
+          </div>
+        </div>
+        {failure && <NoticeBar intent="error">{failure}</NoticeBar>}
+        {mode === 'save' && (
+          <Field label="File name">
+            <Input
+              ref={nameBox}
+              value={name}
+              onChange={(_event, { value }) => {
+                setName(value);
+                setFailure('');
+              }}
+              onFocus={({ target }) => target.setSelectionRange(0, target.value.length - endingOf(target.value).length)}
+              onKeyDown={({ key }) => key === 'Enter' && finish([folder.path])}
+            />
+          </Field>
+        )}
+      </PlainDialog>
+      {question}
+    </>
   );
 }
+
+/** The `ref` of what an empty folder shows. The keyboard goes on to its button, or to what comes next in the dialog. */
+const goOn = (empty: HTMLElement | null): void =>
+  queueMicrotask(() =>
+    focusOn(empty?.querySelector('button') ?? empty?.closest('[role=dialog]')?.querySelector('input, [data-finishes]')),
+  );
+
+const toggle = (paths: readonly string[], path: string): string[] =>
+  paths.includes(path) ? paths.filter((one) => one !== path) : [...paths, path];
+
+/** The part of a name that says what kind of file it is. */
+const endingOf = (name: string): string => /\.[^.]*$/.exec(name)?.[0] ?? '';
 
 /** No file is replaced, so the list that somebody saves each month gets a number. */
 function freeName(wanted: string, there: readonly Entry[]): string {
-  const [, stem = '', extension = ''] = /^(.*?)(\.[^.]*)?$/.exec(wanted) ?? [];
+  const ending = endingOf(wanted);
+  const stem = wanted.slice(0, wanted.length - ending.length);
   let name = wanted;
-  for (let n = 2; there.some((entry) => entry.name === name); n++) name = `${stem} (${n})${extension}`;
+  for (let n = 2; there.some((entry) => entry.name === name); n++) name = `${stem} (${n})${ending}`;
   return name;
 }
-
-const toggle = (paths: string[], path: string): string[] =>
-  paths.includes(path) ? paths.filter((one) => one !== path) : [...paths, path];
-const join = (folder: string, name: string): string =>
-  `${folder.replace(/[\\/]$/, '')}${folder.includes('\\') ? '\\' : '/'}${name}`;

@@ -14,13 +14,15 @@ function openerOf(focused: Element | null): HTMLElement | null {
 export const isDialogOpen = (over: Element | null = null): boolean =>
   [...document.querySelectorAll('[aria-modal=true]')].some((dialog) => !dialog.contains(over));
 
+const frontDialog = (): HTMLElement | undefined =>
+  [...document.querySelectorAll<HTMLElement>('[aria-modal=true]')].at(-1);
+
 /** Marks the button of a dialog that the key for saving presses, too. It never is one that throws something away. */
 export const FINISHES = { 'data-finishes': '' };
 
 /** Presses that button in the dialog that lies in front. The focus goes there first, as it does at a click. */
 export function finishDialog(): void {
-  const front = [...document.querySelectorAll('[aria-modal=true]')].at(-1);
-  const button = front?.querySelector<HTMLElement>('[data-finishes]');
+  const button = frontDialog()?.querySelector<HTMLElement>('[data-finishes]');
   focusOn(button);
   button?.click();
 }
@@ -56,7 +58,7 @@ export const placeInList = (around: ParentNode): HTMLElement | null =>
 
 /**
  * Returns the focus to what had it before the dialog, or to the list if that was deleted with its record. If the list is
- * gone too, the page takes it. Place it inside the dialog's surface: it acts when that disappears.
+ * gone too, the dialog beneath takes it, or the page. Place it inside the dialog's surface: it acts when that disappears.
  */
 export function ReturnFocus({ to }: { to: HTMLElement | null }) {
   useEffect(() => {
@@ -74,7 +76,9 @@ export function ReturnFocus({ to }: { to: HTMLElement | null }) {
         if (place) return focusOn(place);
         // A dialog that closed together with this one may return the focus to its own opener first.
         requestAnimationFrame(() => {
-          if (isFocusLost(to) && !isDialogOpen()) focusOn(document.querySelector('main'));
+          const front = frontDialog();
+          const isLost = front ? !front.contains(document.activeElement) : isFocusLost(to);
+          if (isLost) focusOn(front ?? document.querySelector('main'));
         });
       });
     };

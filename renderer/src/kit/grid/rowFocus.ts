@@ -31,6 +31,13 @@ export function useRows(
 
   useFocusAfterDeletion(scroller, count);
 
+  const goTo = (index: number): void => {
+    // The row may not be drawn yet.
+    flushSync(() => setActive(index));
+    focusOn(scroller.current?.querySelector<HTMLElement>(`[data-index="${index}"]`), { preventScroll: true });
+    virtualizer.scrollToIndex(index);
+  };
+
   /** Moves the focus on from a row as the key asks, and answers whether it did. */
   const step = (key: string, from: number): boolean => {
     const { clientHeight = 0, scrollHeight = 1 } = scroller.current ?? {};
@@ -44,15 +51,11 @@ export function useRows(
       End: count - 1,
     }[key];
     if (wanted === undefined) return false;
-    const next = Math.max(0, Math.min(count - 1, wanted));
-    // The row may not be drawn yet.
-    flushSync(() => setActive(next));
-    focusOn(scroller.current?.querySelector<HTMLElement>(`[data-index="${next}"]`), { preventScroll: true });
-    virtualizer.scrollToIndex(next);
+    goTo(Math.max(0, Math.min(count - 1, wanted)));
     return true;
   };
 
-  return { virtualizer, active, setActive, step };
+  return { virtualizer, active, setActive, goTo, step };
 }
 
 /** Gives the focus of a deleted row to the one that moves up, or to the button of the list's empty state. */

@@ -1,7 +1,7 @@
-import { useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { Link, Spinner, makeStyles, tokens } from '@fluentui/react-components';
 import { CameraRegular, DismissRegular } from '@fluentui/react-icons';
-import { IconButton, useDialogAction } from '#kit';
+import { IconButton, focusOn, useDialogAction } from '#kit';
 import { pickImage } from '#services/files/pickFiles';
 import { StoredImage } from '#services/files/StoredImage';
 import { keepPicture } from '#services/files/storedImages';
@@ -33,9 +33,13 @@ export function Picture({ image, onChange }: { image: string | null; onChange: (
         .then(onChange)
         .finally(() => setPreparing(false));
     });
-  if (preparing) return <Spinner size="tiny" label="Preparing the picture…" className={styles.picture} />;
+  const place = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    // The button that had it went as the picture came, or the other way round.
+    if (document.activeElement === document.body) focusOn(place.current?.querySelector('button'));
+  }, [image]);
   return (
-    <div className={styles.picture}>
+    <div ref={place} className={styles.picture}>
       {image ? (
         <>
           <StoredImage src={image} alt="Item" className={styles.preview} />
@@ -43,7 +47,8 @@ export function Picture({ image, onChange }: { image: string | null; onChange: (
         </>
       ) : (
         <Link as="button" className={styles.link} onClick={() => void choose()}>
-          <CameraRegular /> Add Item Image
+          {preparing ? <Spinner size="extra-tiny" /> : <CameraRegular />}
+          {preparing ? 'Preparing the picture…' : 'Add Item Image'}
         </Link>
       )}
     </div>
