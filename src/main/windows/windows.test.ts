@@ -54,7 +54,7 @@ test('a page that asks before its window is in its place gets the true state', a
   place();
   await opening;
   await vi.waitFor(() =>
-    expect(socket.send).toHaveBeenLastCalledWith(JSON.stringify({ number: 1, answer: 1, result: state })),
+    expect(JSON.parse(String(socket.send.mock.lastCall?.[0]))).toEqual({ number: 1, answer: 1, result: state }),
   );
 });
 
