@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
@@ -180,6 +180,7 @@ describe('without a display', () => {
     await passWelcome(page);
     const folder = await mkdtemp(join(tmpdir(), 'lists-'));
     for (const name of ['prices 1.csv', 'prices 2.csv']) await writeFile(join(folder, name), '');
+    await mkdir(join(folder, 'Till'));
     const focused = page.locator(':focus');
     const press = async (keys: string[], leadTo: string) => {
       for (const key of keys) await page.keyboard.press(key);
@@ -193,10 +194,7 @@ describe('without a display', () => {
     await page.getByRole('dialog', { name: 'Save as' }).waitFor();
     await page.keyboard.type('May');
     expect(await focused.inputValue()).toBe('May.csv');
-    await press(['Shift+Tab'], 'prices');
-    await page.getByRole('button', { name: 'New folder' }).press('Enter');
-    await page.getByRole('dialog', { name: 'New folder' }).waitFor();
-    await page.keyboard.type('Till');
+    await press(['Shift+Tab'], 'Till');
     await page.keyboard.press('Enter');
     await page.getByText('Nothing to show here.').waitFor();
     await expect.poll(() => focused.inputValue()).toBe('May.csv');
@@ -216,6 +214,16 @@ describe('without a display', () => {
     await press(['Enter'], 'Go back up');
     await page.keyboard.press('Escape');
     expect(await givenUp).toEqual({ canceled: true, paths: [] });
+
+    await page.evaluate((path) => api!.backup.setSettings({ folder: path }), folder);
+    const chosen = page.evaluate(() => api!.backup.pickFolder());
+    await page.getByRole('button', { name: 'New folder' }).press('Enter');
+    await page.getByRole('dialog', { name: 'New folder' }).waitFor();
+    await page.keyboard.type('Copies');
+    await page.keyboard.press('Enter');
+    await page.getByText('Nothing to show here.').waitFor();
+    await page.getByRole('button', { name: 'Choose' }).press('Enter');
+    expect(await chosen).toEqual({ canceled: false, path: join(folder, 'Copies') });
     await rm(folder, { recursive: true });
     await page.close();
   });

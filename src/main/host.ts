@@ -482,7 +482,6 @@ async function openAccount(
   const device: Parameters<typeof openSignedIn>[1] = {
     read: () => readShop(dataFolder),
     write: (owner) => noteShop(dataFolder, owner),
-    isStaffed: () => isStaffed(dataFolder, getDb),
     noteStaff: () => noteStaff(dataFolder, true),
     untoldChangeOf: (staffId, told) => untoldChangeOf(createExecutor(getDb), staffId, told),
   };

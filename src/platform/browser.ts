@@ -63,10 +63,10 @@ function isOwnDisplay(name: string): boolean {
     // Here, too, if `ssh` leads it to another computer.
     const port = (6000 + Number(number)).toString(16).toUpperCase();
     // Anybody may listen at the other addresses of this computer.
-    const address = host === 'localhost' ? '(?:0100007F|0+(?:1000000)?)' : '\\w+';
+    const address = host === 'localhost' ? '(?:(?:0{16}F{4}0{4})?0100007F|0+(?:1000000)?)' : '\\w+';
     const listening = new RegExp(` ${address}:${port} 0+:0000 0A \\S+ \\S+ \\S+ +(\\d+)`, 'g');
     const users = [...(read('tcp') + read('tcp6')).matchAll(listening)].map(([, uid]) => ({ uid: Number(uid) }));
-    return !users.some(isAnothers);
+    return !users.some(isAnothers) && (users.length > 0 || host !== 'localhost');
   }
   const path = `/tmp/.X11-unix/X${number}`;
   const socket = lstatSync(path, { throwIfNoEntry: false });

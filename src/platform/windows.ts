@@ -44,7 +44,7 @@ interface Options {
 }
 
 // The browser permissions that the program's own pages get. Every other one is refused without a question.
-const GRANTED = ['audioCapture', 'videoCapture', 'clipboardReadWrite', 'clipboardSanitizedWrite'] as const;
+const GRANTED = ['videoCapture', 'clipboardReadWrite', 'clipboardSanitizedWrite'] as const;
 
 /** Where the browser notes where its windows were. */
 interface Places {
@@ -63,6 +63,8 @@ const PREFERENCES = {
   policy: { url_blocklist: ['*'], url_allowlist: ['http://*', 'https://*', 'devtools://*'] },
   // Whoever takes one for TAVO takes it from the system's own program, for good.
   custom_handlers: { enabled: false },
+  // No screen films another one.
+  hardware: { screen_capture_enabled: false },
   // The browser would ask whoever presses F7.
   settings: { a11y: { caretbrowsing: { show_dialog: false } } },
 };

@@ -92,8 +92,11 @@ function rightsOf(roster: Roster, staffId: number): unknown {
 }
 
 /** The shop's own role that users name by this id. */
+/** None has the id of a built-in role. */
 const customRoleOf = (roster: Roster, localId: unknown): Member | undefined =>
-  localId ? roster.list('roles').find(({ fields }) => fields.local_id === localId) : undefined;
+  localId && !BUILT_IN_ROLES.some(({ id }) => id === localId)
+    ? roster.list('roles').find(({ fields }) => fields.local_id === localId)
+    : undefined;
 
 function roleName(roster: Roster, role: string): string | null {
   const custom = customRoleOf(roster, role);

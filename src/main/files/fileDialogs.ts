@@ -60,7 +60,8 @@ export function registerFileDialogIpc(bridge: BridgeServer, dataFolder: string) 
     listFolder: (caller, id, path) => list(find(caller, id), path),
     async makeFolder(caller, id, folder, name) {
       const dialog = find(caller, id);
-      if (dialog.mode === 'open') throw new Error('Only where something is saved can a new folder be made.');
+      // Else anybody could put one where a program is about to make a file.
+      if (dialog.mode !== 'folder') throw new Error('Only where a folder is chosen can a new one be made.');
       const path = await placeForNew(folder, name.trim());
       await mkdir(path);
       return list(dialog, path);

@@ -217,20 +217,21 @@ describe('a dialog', () => {
   ])('refuses the name "$name" while another can be typed', async ({ name, reason }) => {
     const { dialog } = await opened(() => dialogs.save(page, { defaultPath: '', filters: [] }));
     await expect(answers.answer(page, dialog.id, [folder], name)).rejects.toThrow(reason);
-    await expect(answers.makeFolder(page, dialog.id, folder, name)).rejects.toThrow(reason);
+    const choosing = await opened(() => dialogs.folder(page));
+    await expect(answers.makeFolder(page, choosing.dialog.id, folder, name)).rejects.toThrow(reason);
     await answers.answer(page, dialog.id, [folder], 'new.csv');
   });
 
-  test('makes a folder where something is saved, but none among what belongs to programs', async () => {
-    const { dialog } = await openSave();
+  test('makes a folder where one is chosen, but none among what belongs to programs', async () => {
+    const { dialog } = await opened(() => dialogs.folder(page));
     const made = await answers.makeFolder(page, dialog.id, folder, 'May');
     expect([made.path, made.entries]).toEqual([join(folder, 'May'), []]);
     await expect(answers.makeFolder(page, dialog.id, folder, 'May')).rejects.toThrow('there already');
     await expect(answers.makeFolder(page, dialog.id, shop, 'May')).rejects.toThrow('TAVO keeps');
     await mkdir(join(folder, '.config'));
     await expect(answers.makeFolder(page, dialog.id, join(folder, '.config'), 'May')).rejects.toThrow('hidden');
-    const opening = await opened(() => dialogs.open(page, { multiple: false, filters: [] }));
-    await expect(answers.makeFolder(page, opening.dialog.id, folder, 'June')).rejects.toThrow('Only where');
+    const saving = await openSave();
+    await expect(answers.makeFolder(page, saving.dialog.id, folder, 'June')).rejects.toThrow('Only where');
     expect(existsSync(join(folder, 'June'))).toBe(false);
   });
 

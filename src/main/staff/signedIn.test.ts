@@ -44,7 +44,6 @@ function start(): void {
   const device = {
     read: async () => note,
     write: async (owner: DeviceOwner) => void (note = owner),
-    isStaffed: async () => isStaffed,
     noteStaff: async () => void (isStaffed = true),
     untoldChangeOf: async () => untold,
   };
@@ -299,17 +298,18 @@ it('takes nobody for signed in by a session that a page has put into a new prote
   values = new Map([[SESSION_SECRET, JSON.stringify({ user: OWNER, token: 'made up' })]]);
   start();
   expect([await sell(), await addUser()]).toEqual(Array(2).fill(expect.stringContaining('signed out')));
-  note = undefined;
-  isStaffed = true;
-  start();
-  expect([await readable(), await sell()]).toEqual([[], expect.stringContaining('signed out')]);
 });
 
-it('lets a shop without an account write, but not add users who would get one later', async () => {
+it('takes nothing for data that is nobody’s yet, neither at the first sign-in nor before it', async () => {
   note = undefined;
   values = new Map();
   start();
-  expect([await sell(), await addUser()]).toEqual(['done', expect.stringContaining('owner')]);
+  const isOut = [[], expect.stringContaining('signed out')];
+  expect([await readable(), await sell()]).toEqual(isOut);
+  await signIn(STRANGER);
+  expect([await readable(), await sell()]).toEqual(isOut);
+  await signedIn.takeDevice();
+  expect(await sell()).toBe('done');
 });
 
 it('takes no more of a salesman in an hour than anybody enters by hand, and of the owner whatever is imported', async () => {

@@ -4,7 +4,7 @@ import { Listeners } from '#basics/listeners';
 import { parseJson } from '#basics/parseJson';
 import type { Secrets } from '#platform/secrets';
 import { authorOf, type DraftAuthor } from '#shared/drafts/drafts';
-import { fullGrid, type PermissionGrid } from '#shared/permissions/permissions';
+import type { PermissionGrid } from '#shared/permissions/permissions';
 import {
   ROLE_FORBIDS,
   SESSION_SECRET,
@@ -54,7 +54,6 @@ export type Rights =
 interface Device {
   read(): Promise<DeviceOwner | undefined>;
   write(owner: DeviceOwner): Promise<void>;
-  isStaffed(): Promise<boolean>;
   /** Somebody of the staff has come in. The books may not have come yet, and so tell nothing of any. */
   noteStaff(): Promise<void>;
   untoldChangeOf(staffId: number, told?: ChangeTimes | null): Promise<UntoldChange | undefined>;
@@ -98,8 +97,8 @@ const STORED = z.object({
 });
 type State = z.infer<typeof STORED>;
 
-/** For a storage that is lost or can't be read: someone without any right, until the next sign-in. */
-const UNKNOWN: State = { user: { tavo_owner_id: 0 }, isIn: false, deviceOwner: null };
+/** Also for a storage that is lost or can't be read: someone without any right, until the next sign-in. */
+const NOBODY: State = { user: { tavo_owner_id: 0 }, isIn: false, deviceOwner: null };
 
 const SIGNED_OUT = 'You are signed out. Sign in again, and then repeat it.';
 const NOT_FOR_NEWCOMERS = "This device holds another shop's data. Ask its owner to sign in.";
@@ -107,15 +106,14 @@ export const SOMEBODY_IS_IN = 'Somebody else is still signed in here. Sign out f
 
 /** Who is signed in, by the service's own answers: the session that pages keep can hold anything. */
 export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'warn'>) {
-  /** Undefined in a shop that has no account yet. */
-  let state: State | undefined;
+  let state = NOBODY;
   const listeners = new Listeners<PersonChange>();
   let details: Partial<Record<string, string>> = {};
   let newcomersDetails: typeof details = {};
 
-  const changeTo = (next: State | undefined): PersonChange => ({
-    shift: next?.shift ?? 'first',
-    isSomebodyIn: next !== undefined && (next.isIn || next.newcomer !== undefined),
+  const changeTo = (next: State): PersonChange => ({
+    shift: next.shift ?? 'first',
+    isSomebodyIn: next.isIn || next.newcomer !== undefined,
   });
   const keep = async (next: State, page?: string): Promise<void> => {
     state = next;
@@ -151,12 +149,11 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
     });
     await loadPerson().catch((error: unknown) => {
       log.warn({ err: error }, 'Who is signed in could not be read');
-      state = UNKNOWN;
+      state = NOBODY;
     });
     // Earlier versions kept it in the record alone.
-    if (!noted && state?.deviceOwner) await device.write(state.deviceOwner);
-    if (noted) state = { ...(state ?? UNKNOWN), deviceOwner: noted };
-    else if (await device.isStaffed()) state ??= UNKNOWN;
+    if (!noted && state.deviceOwner) await device.write(state.deviceOwner);
+    if (noted) state = { ...state, deviceOwner: noted };
   };
   const loaded = load().catch((error: unknown) => log.warn({ err: error }, 'Whose data is here could not be noted'));
 
@@ -169,14 +166,14 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
       const { user, token } = accepted;
       const untold = isStaff(user) ? await device.untoldChangeOf(Number(user.id), user.tavo_changed) : undefined;
       // From here on nothing may be awaited: another shop could come in meanwhile.
-      const deviceOwner = state?.deviceOwner ?? null;
+      const { deviceOwner } = state;
       const isHome = (one: State['user']): boolean => !deviceOwner || !isOthers(deviceOwner, one);
-      const there = state?.newcomer?.user ?? (state?.isIn ? state.user : undefined);
+      const there = state.newcomer?.user ?? (state.isIn ? state.user : undefined);
       if (there && (String(there.id) !== String(user.id) || there.username !== user.username))
         throw new Error(SOMEBODY_IS_IN);
       // Whoever is there already ends nobody's pages by coming once more.
-      const shift = (there && state?.shift) ?? randomUUID();
-      if (state && !isHome(user)) {
+      const shift = (there && state.shift) ?? randomUUID();
+      if (!isHome(user)) {
         newcomersDetails = detailsIn(answer);
         return keep({ ...state, shift, isIn: false, newcomer: { user, token: digestOf(token) } }, page);
       }
@@ -187,29 +184,29 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
     },
     async signOut(page?: string): Promise<void> {
       await loaded;
-      if (state?.isIn || state?.newcomer)
+      if (state.isIn || state.newcomer)
         await keep({ ...state, isIn: false, token: null, newcomer: undefined, shift: randomUUID() }, page);
     },
     /** The id of whoever signed in last. None in a shop that has no account yet. */
     async userId(): Promise<number | undefined> {
       await loaded;
-      const id = Number(state?.user.id ?? NaN);
+      const id = Number(state.user.id ?? NaN);
       return Number.isInteger(id) ? id : undefined;
     },
     /** The same person, as the author of what is entered. */
     async author(): Promise<DraftAuthor> {
       await loaded;
-      return authorOf(state?.user);
+      return authorOf(state.user);
     },
     /** The shop's name and address as the latest sign-in told them. */
     accountDetails: () => details,
     /** What the person may do now. It reads no disk. */
     async rights(): Promise<Rights> {
       await loaded;
-      if (!state) return { kind: 'limited', grid: fullGrid(), why: SIGNED_OUT };
       const { user, isIn, deviceOwner, newcomer } = state;
       if (newcomer || (deviceOwner && isOthers(deviceOwner, user))) return { kind: 'newcomer', why: NOT_FOR_NEWCOMERS };
-      if (!isIn) return { kind: 'signedOut', why: SIGNED_OUT };
+      // Data that is nobody's yet becomes theirs only once they are let in, and somebody else may come first.
+      if (!isIn || !deviceOwner) return { kind: 'signedOut', why: SIGNED_OUT };
       return isStaff(user)
         ? { kind: 'limited', grid: user.tavo_permissions ?? {}, why: ROLE_FORBIDS }
         : { kind: 'owner' };
@@ -221,7 +218,7 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
     async takeRights(userId: number, told: OwnRole): Promise<PermissionGrid> {
       await loaded;
       const grid = (await device.untoldChangeOf(userId, told.tavo_changed))?.grid ?? told.tavo_permissions;
-      if (!state?.isIn || !isStaff(state.user) || Number(state.user.id) !== userId) return grid;
+      if (!state.isIn || !isStaff(state.user) || Number(state.user.id) !== userId) return grid;
       if (JSON.stringify(state.user.tavo_permissions) !== JSON.stringify(grid))
         await keep({ ...state, user: { ...state.user, tavo_permissions: grid } });
       return grid;
@@ -235,22 +232,21 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
     /** Whether the service gave this token to whoever is signed in. */
     async isOwnToken(token: string): Promise<boolean> {
       await loaded;
-      return state?.isIn === true && state.token === digestOf(token);
+      return state.isIn && state.token === digestOf(token);
     },
     /** The books that the service keeps for the shop. Null at a service that doesn't name them. */
     async cloudBooks(): Promise<string | null> {
       await loaded;
-      return state?.user.cloudBooks ?? null;
+      return state.user.cloudBooks ?? null;
     },
     /** Whose data is here. */
     async owner(): Promise<DeviceOwner | null> {
       await loaded;
-      return state?.deviceOwner ?? null;
+      return state.deviceOwner;
     },
     /** The data that is nobody's yet now belongs to the shop of whoever is signed in. */
     async takeDevice(): Promise<void> {
       await loaded;
-      if (!state) return;
       const { user, deviceOwner, newcomer } = state;
       if (newcomer || (deviceOwner && isOthers(deviceOwner, user))) throw new Error(NOT_FOR_NEWCOMERS);
       const taken = ownerAfter(deviceOwner, user);
@@ -266,17 +262,16 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
      */
     async waitingShop(): Promise<WaitingShop | undefined> {
       await loaded;
-      const newcomer = state?.newcomer?.user;
+      const newcomer = state.newcomer?.user;
       const shop = newcomer && ownerAfter(null, newcomer);
       if (shop) return { ...shop, isOwnerKnown: ownerNamedBy(newcomer) !== undefined };
       // After a start, a page may still wait whose sign-in was never stored.
-      if (state?.deviceOwner && !state.isIn) throw new Error(SIGNED_OUT);
+      if (state.deviceOwner && !state.isIn) throw new Error(SIGNED_OUT);
       return undefined;
     },
     /** The data of another shop is here now. */
     async followDevice(): Promise<void> {
       const deviceOwner = (await device.read()) ?? null;
-      if (!state) return;
       const { newcomer } = state;
       if (newcomer) details = newcomersDetails;
       await keep({ ...state, ...(newcomer && { ...newcomer, isIn: true }), newcomer: undefined, deviceOwner });

@@ -77,7 +77,6 @@ beforeAll(async () => {
   const device = {
     read: async () => here,
     write: async (shop: DeviceOwner) => void (here = shop),
-    isStaffed: async () => true,
     noteStaff: async () => undefined,
     untoldChangeOf: async () => undefined,
   };

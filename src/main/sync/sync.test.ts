@@ -235,12 +235,14 @@ it('signs out whoever was in when a page asked for it, and nobody who comes in a
   const device = {
     read: async () => undefined,
     write: async () => undefined,
-    isStaffed: async () => false,
     noteStaff: async () => undefined,
     untoldChangeOf: async () => undefined,
   };
   const signedIn = openSignedIn({ ...storage, set: async () => undefined } as never, device, { warn: vi.fn() });
-  const comeIn = () => signedIn.takeAnswer(JSON.stringify({ token: 't', user: { id: 1, username: 'amna' } }));
+  const comeIn = async () => {
+    await signedIn.takeAnswer(JSON.stringify({ token: 't', user: { id: 1, username: 'amna' } }));
+    await signedIn.takeDevice();
+  };
   // Reading the protected storage takes a moment.
   let read = (): void => undefined;
   const takeOut = () => new Promise<undefined>((done) => (read = () => done(undefined)));

@@ -147,7 +147,7 @@ function FileDialog({ host, dialog: { id, mode, multiple, ...offered }, onClose 
             onClick={() => parent && open(parent)}
           />
           <span className={styles.path}>{folder.path}</span>
-          {mode !== 'open' && (
+          {mode === 'folder' && (
             <Button className={styles.addFolder} icon={<FolderAddRegular />} onClick={askForFolder}>
               New folder
             </Button>
