@@ -104,7 +104,9 @@ describe('printing a list', () => {
   it.skipIf(!hasCups)('tells when the printer of the settings is gone (needs CUPS)', async () => {
     await open(3, { hardware: { defaultPrinterName: 'Sold' } });
     await printButton().click();
-    await expect.poll(() => field('Printer').locator('option').allTextContents()).toEqual(['Sold', 'Attic', 'Laser']);
+    await expect
+      .poll(() => field('Printer').locator('option').allTextContents())
+      .toEqual([...['Sold', 'Attic', 'Laser', 'Save as PDF']]);
     await press('Print');
     await page.getByText('The printer "Sold" isn\'t set up').first().waitFor();
   });

@@ -300,16 +300,15 @@ it('takes nobody for signed in by a session that a page has put into a new prote
   expect([await sell(), await addUser()]).toEqual(Array(2).fill(expect.stringContaining('signed out')));
 });
 
-it('takes nothing for data that is nobody’s yet, neither at the first sign-in nor before it', async () => {
+it('takes nothing for data that is nobody’s, which belongs to whoever signs in first, and to nobody who comes after them', async () => {
   note = undefined;
   values = new Map();
   start();
-  const isOut = [[], expect.stringContaining('signed out')];
-  expect([await readable(), await sell()]).toEqual(isOut);
+  expect([await readable(), await sell()]).toEqual([[], expect.stringContaining('signed out')]);
   await signIn(STRANGER);
-  expect([await readable(), await sell()]).toEqual(isOut);
-  await signedIn.takeDevice();
-  expect(await sell()).toBe('done');
+  expect([await sell(), await signedIn.owner()]).toMatchObject(['done', { username: STRANGER.username }]);
+  await signIn(OWNER);
+  expect([await readable(), await sell()]).toEqual([[], expect.stringContaining("another shop's data")]);
 });
 
 it('takes no more of a salesman in an hour than anybody enters by hand, and of the owner whatever is imported', async () => {

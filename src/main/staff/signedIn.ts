@@ -180,7 +180,10 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
       if (untold?.isOut) throw new Error(STAFF_SIGN_IN_ENDED);
       if (untold) user.tavo_permissions = untold.grid;
       details = detailsIn(answer);
-      await keep({ user, isIn: true, token: digestOf(token), deviceOwner, shift }, page);
+      // Data that was nobody's is theirs from now on. Otherwise the next one would come into what they enter.
+      const owner = deviceOwner ?? ownerAfter(null, user) ?? null;
+      await keep({ user, isIn: true, token: digestOf(token), deviceOwner: owner, shift }, page);
+      if (owner && !deviceOwner) await device.write(owner);
     },
     async signOut(page?: string): Promise<void> {
       await loaded;
@@ -205,8 +208,7 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
       await loaded;
       const { user, isIn, deviceOwner, newcomer } = state;
       if (newcomer || (deviceOwner && isOthers(deviceOwner, user))) return { kind: 'newcomer', why: NOT_FOR_NEWCOMERS };
-      // Data that is nobody's yet becomes theirs only once they are let in, and somebody else may come first.
-      if (!isIn || !deviceOwner) return { kind: 'signedOut', why: SIGNED_OUT };
+      if (!isIn) return { kind: 'signedOut', why: SIGNED_OUT };
       return isStaff(user)
         ? { kind: 'limited', grid: user.tavo_permissions ?? {}, why: ROLE_FORBIDS }
         : { kind: 'owner' };

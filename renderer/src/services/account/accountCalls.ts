@@ -1,3 +1,4 @@
+import { setSettings } from '#data/settings/settingsStore';
 import { ApiError } from '#shared/apiError';
 import { cloudBooksIn } from '#shared/sync/cloudBooks';
 import {
@@ -131,9 +132,9 @@ export function markDeployCompleted(): void {
   if (session) writeSession({ ...session, deployCompleted: true });
 }
 
-/** Signs in the user of an account that was just made. */
+/** Signs in the user of an account that was just made. The main screens then open on the business profile. */
 export function buildAndWriteSessionFromProvisioning(answer: ProvisioningEnvelope): Session {
-  return complete({
+  const session = complete({
     user: sanitizeUser(answer.user_data ?? {}),
     token: answer.token ?? null,
     clientId: answer.client_id ?? null,
@@ -143,6 +144,8 @@ export function buildAndWriteSessionFromProvisioning(answer: ProvisioningEnvelop
     menuSyncPending: answer.menu_sync_pending === true,
     cloudBooks: cloudBooksIn(answer),
   });
+  setSettings({ onboarding: { landingKey: 'profile-manager' } });
+  return session;
 }
 
 export interface DesktopIdentity {

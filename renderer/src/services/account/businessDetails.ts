@@ -2,8 +2,9 @@ import { getSettings, setSettings } from '#data/settings/settingsStore';
 import { isStaff } from '#shared/permissions/signedIn';
 import { detailsOfAccount, firstText as first } from '#shared/settings/accountDetails';
 import { BUSINESS_DETAILS, type BusinessDetailKey, type SettingsVals } from '#shared/settings/settings';
-import { getStoredDataOwnerId } from '../cloud/dataOwner';
+import { isOthersDevice } from '../cloud/dataOwner';
 import {
+  getSession,
   readPendingBusinessProfile,
   savePendingBusinessProfile,
   type PendingBusinessProfile,
@@ -59,12 +60,11 @@ export function applyBusinessDetails(session?: Session | null): void {
   });
 }
 
-/** Takes in what was typed at an accepted registration. The main screens then open on the business profile. */
+/** Takes in what was typed at an accepted registration. Until somebody is signed in, no settings change. */
 export function applyRegistration({ company, phone, email }: Registrant): void {
   savePendingBusinessProfile({ company, phone, email });
-  // The settings of a shop that is here already stay until somebody is signed in.
-  const vals = getStoredDataOwnerId() ? {} : { companyName: company, companyPhone: phone, companyEmail: email };
-  setSettings({ vals, onboarding: { landingKey: 'profile-manager' } });
+  const session = getSession();
+  if (session && !isOthersDevice(session)) applyBusinessDetails(session);
 }
 
 /** Details from an abandoned registration must not be applied to the next user's business. */

@@ -26,7 +26,7 @@ interface DeviceSession {
 const DETAILS = z.object({ email: z.string().nullish(), cloudBooks: z.string().nullish() });
 const memberOf = ({ user, cloudBooks }: DeviceSession) => ({ ...user, cloudBooks });
 
-export const getStoredDataOwnerId = (): string | null => normalizeUsername(read(DATA_OWNER_KEY));
+const getStoredDataOwnerId = (): string | null => normalizeUsername(read(DATA_OWNER_KEY));
 
 const setStoredDataOwnerId = (username: unknown): void => write(DATA_OWNER_KEY, normalizeUsername(username));
 
