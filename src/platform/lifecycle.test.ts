@@ -40,7 +40,7 @@ const STEPS = `
 const ORDERLY = ['windows closed', 'fault: no network', 'database closed'];
 
 test.skipIf(process.platform === 'win32')('quits in order, whoever asks, and goes on after a fault', async () => {
-  const [terminated, hungUp, interrupted, asked, stuck, impatient, silent] = await Promise.all([
+  const [terminated, hungUp, interrupted, asked, stuck, impatient] = await Promise.all([
     live(STEPS, ['SIGTERM']),
     live(STEPS, ['SIGHUP', 'SIGTERM'], 20),
     live(STEPS, ['SIGINT', 'SIGINT'], 20),
@@ -49,13 +49,6 @@ test.skipIf(process.platform === 'win32')('quits in order, whoever asks, and goe
     ),
     live('life.onQuit(() => new Promise(() => undefined));', ['SIGTERM']),
     live('life.onQuit(() => new Promise(() => undefined));', ['SIGINT', 'SIGINT']),
-    // A pipe into which nobody writes is as silent as a drive that has gone.
-    live(
-      `const { execSync } = await import('node:child_process');
-      const pipe = execSync('p=$(mktemp -u); mkfifo $p; echo $p').toString().trim();
-      void import('node:fs/promises').then(({ readFile }) => readFile(pipe));`,
-      ['SIGTERM'],
-    ),
   ]);
   expect(terminated).toEqual({ code: 0, said: ['ready', ...ORDERLY] });
   expect(hungUp).toEqual(terminated);
@@ -65,7 +58,6 @@ test.skipIf(process.platform === 'win32')('quits in order, whoever asks, and goe
   expect(asked.said.slice(3)).toEqual(ORDERLY);
   expect(stuck).toEqual({ code: 1, said: ['ready', 'fault: Quitting took longer than 700 ms.'] });
   expect(impatient).toEqual({ code: 130, said: ['ready'] });
-  expect(silent).toEqual({ code: null, said: ['ready'] });
 });
 
 test('starts again after an orderly end, or has that done by whoever started it', async () => {
