@@ -81,8 +81,8 @@ export async function expectNewPassword(dataFolder: string, name: string, passwo
   const owner = shop?.username === typed ? ownerOf(shop) : typed;
   const owners = ownersIn(dataFolder);
   const known = (await owners.read())[owner];
-  const isOwner = known ?? (shop ? ownerOf(shop) === owner : existsSync(databasePath(dataFolder)));
-  if (!isOwner) return false;
+  const mayBeOwner = shop ? ownerOf(shop) === owner : existsSync(databasePath(dataFolder));
+  if (!known && !mayBeOwner) return false;
   const passwords = ['', ...(await without(password, known?.passwords ?? []))];
   await owners.change((all) => ({ ...all, [owner]: { account: known?.account ?? '', passwords } }));
   return true;

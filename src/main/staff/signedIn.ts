@@ -246,7 +246,7 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
       await loaded;
       return state.deviceOwner;
     },
-    /** The data that is nobody's yet now belongs to the shop of whoever is signed in. */
+    /** Completes what is known of the shop whose data is here by what the latest sign-in has told, and that it has staff. */
     async takeDevice(): Promise<void> {
       await loaded;
       const { user, deviceOwner, newcomer } = state;
