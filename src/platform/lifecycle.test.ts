@@ -40,7 +40,7 @@ const STEPS = `
 const ORDERLY = ['windows closed', 'fault: no network', 'database closed'];
 
 test.skipIf(process.platform === 'win32')('quits in order, whoever asks, and goes on after a fault', async () => {
-  const [terminated, hungUp, interrupted, asked, stuck, impatient] = await Promise.all([
+  const [terminated, hungUp, interrupted, asked, stuck, impatient, busy, silent] = await Promise.all([
     live(STEPS, ['SIGTERM']),
     live(STEPS, ['SIGHUP', 'SIGTERM'], 20),
     live(STEPS, ['SIGINT', 'SIGINT'], 20),
@@ -49,6 +49,16 @@ test.skipIf(process.platform === 'win32')('quits in order, whoever asks, and goe
     ),
     live('life.onQuit(() => new Promise(() => undefined));', ['SIGTERM']),
     live('life.onQuit(() => new Promise(() => undefined));', ['SIGINT', 'SIGINT']),
+    live(`life.onQuit(() => void import('node:fs/promises').then(({ readFile }) => readFile(process.execPath)));`, [
+      'SIGTERM',
+    ]),
+    // A pipe into which nobody writes is as silent as a drive that has gone.
+    live(
+      `const { execSync } = await import('node:child_process');
+      const pipe = execSync('p=$(mktemp -u); mkfifo $p; echo $p').toString().trim();
+      void import('node:fs/promises').then(({ readFile }) => readFile(pipe));`,
+      ['SIGTERM'],
+    ),
   ]);
   expect(terminated).toEqual({ code: 0, said: ['ready', ...ORDERLY] });
   expect(hungUp).toEqual(terminated);
@@ -58,6 +68,8 @@ test.skipIf(process.platform === 'win32')('quits in order, whoever asks, and goe
   expect(asked.said.slice(3)).toEqual(ORDERLY);
   expect(stuck).toEqual({ code: 1, said: ['ready', 'fault: Quitting took longer than 700 ms.'] });
   expect(impatient).toEqual({ code: 130, said: ['ready'] });
+  expect(busy).toEqual({ code: 0, said: ['ready'] });
+  expect(silent.code).toBeNull();
 });
 
 test('starts again after an orderly end, or has that done by whoever started it', async () => {

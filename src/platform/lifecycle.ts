@@ -20,7 +20,7 @@ export function beginLife({ onFault, timeLimit = 8000 }: { onFault: (error: unkn
   const givenEnvironment = { ...process.env };
 
   const leave = async (exitCode: number, startAnew?: () => void): Promise<void> => {
-    const end = startAnew ?? process.exit;
+    const end = startAnew ?? exit;
     setTimeout(() => {
       onFault(new Error(`Quitting took longer than ${timeLimit} ms.`));
       end(exitCode || 1);
@@ -42,7 +42,7 @@ export function beginLife({ onFault, timeLimit = 8000 }: { onFault: (error: unkn
       if (signal === 'SIGINT') {
         interrupted ??= performance.now();
         // Who presses Ctrl+C twice doesn't want to wait.
-        if (performance.now() - interrupted > ONE_KEY_PRESS_MS) process.exit(130);
+        if (performance.now() - interrupted > ONE_KEY_PRESS_MS) exit(130);
       }
       void quit();
     });
@@ -68,7 +68,7 @@ export function beginLife({ onFault, timeLimit = 8000 }: { onFault: (error: unkn
 /** The program that started this one may offer to start it again, so that it still belongs to the terminal. */
 function startAgain(givenEnvironment: NodeJS.ProcessEnv): void {
   const code = Number(process.env.START_AGAIN_CODE);
-  if (code) process.exit(code);
+  if (code) return exit(code);
   spawn(...withUsualRights(process.execPath, [...process.execArgv, ...process.argv.slice(1)]), {
     stdio: 'inherit',
     // The program may have taken secrets out of its environment, and needs them again.
@@ -76,5 +76,19 @@ function startAgain(givenEnvironment: NodeJS.ProcessEnv): void {
     // Windows ends any other child with its parent.
     detached: process.platform === 'win32',
   }).unref();
-  process.exit(0);
+  exit(0);
+}
+
+/** Much more than a disk needs that answers. */
+const SILENT_MS = 2000;
+
+/** No process ends before its threads, and a drive that has gone silent keeps the one that asks it. */
+function exit(exitCode: number): void {
+  const until = performance.now() + SILENT_MS;
+  const look = (): void => {
+    if (!process.getActiveResourcesInfo().some((name) => name.startsWith('FSReq'))) process.exit(exitCode);
+    if (performance.now() > until) process.kill(process.pid, 'SIGKILL');
+  };
+  look();
+  setInterval(look, 20);
 }

@@ -21,3 +21,33 @@ test('a list comes page by page, each row once, whatever page is asked for', asy
     expect(await read(query)).toMatchObject({ found: { length: 3 }, total_pages: 1 });
   expect(await read('?page=1e300')).toEqual({ found: [], total_pages: 1, status: 200 });
 });
+
+test('whoever may only add says nothing of money, and a new thing takes nothing from one that is there', async () => {
+  const service = await startTestService();
+  onTestFinished(() => service.cloud.close());
+  const owner = await service.newShop('amna');
+  const permissions = { parties: { add: true }, cashbank: { add: true }, items: { add: true } };
+  const sana = { name: 'Sana', username: 'sana', client_uid: 'sana', password: 'open sesame', permissions };
+  await owner.post('/api/sync/users-bulk', { users: [sana] });
+  const salesman = await service.signIn('sana', 'open sesame');
+  const add = async (who: typeof owner, table: string, row: object) => (await who.post(`/api/${table}`, row)).status;
+
+  const owed = { name: 'Bilal', opening_balance: -5000 };
+  expect([await add(salesman, 'companies', owed), await add(owner, 'companies', owed)]).toEqual([403, 200]);
+  const short = { a_title: 'Bank', a_balance: -5000 };
+  expect([await add(salesman, 'accounts', short), await add(owner, 'accounts', short)]).toEqual([403, 200]);
+  expect(await add(salesman, 'companies', { name: 'Hina' })).toBe(200);
+
+  await add(owner, 'products', { name: 'Perfume', code: '9789690102345', barcodes: ['Ab"1'] });
+  for (const codes of [
+    { code: '978-969-0-10234-5' },
+    { code: 'x', barcodes: ['aB"1'] },
+    { box_barcode: '9789690102345' },
+  ])
+    expect(await add(salesman, 'products', { name: 'Soap', ...codes })).toBe(422);
+  expect(await add(salesman, 'products', { name: 'Soap', code: '1' })).toBe(200);
+
+  await add(owner, 'brands', { name: 'Lux' });
+  await add(salesman, 'brands', { name: 'lux', code: 'L' });
+  expect(await owner.list('/api/brands', 'brands')).toHaveLength(1);
+});

@@ -4,10 +4,14 @@ import { A_TYPE_LOAN } from '#shared/erp/codes';
 import { BOOK_COLUMNS } from '#shared/erp/read/columns';
 import { PURCHASE_PRICES } from '#shared/erp/read/reading';
 import { closedTo } from '#shared/erp/readNeeds';
-import type { Need } from '#shared/permissions/needs';
+import { needToEdit } from '#shared/erp/writeNeeds';
+import { isMet, type Need } from '#shared/permissions/needs';
+import type { PermissionGrid } from '#shared/permissions/permissions';
 import { num, str } from '#shared/records/values';
 import { LARGEST_NUMBER, tooLarge } from '#shared/rules/amounts';
+import { codeIsTaken, codeKey, codesOfItem } from '#shared/rules/itemCodes';
 import { isSameName } from '#shared/rules/sameName';
+import { codesInBody } from '#shared/sync/books/codes';
 import { FORM, columnsOf, sharedColumns, type RecordTable } from '#shared/sync/books/forms';
 import type { Body } from '#shared/sync/books/pack';
 import { keyOf } from '#shared/sync/sharing';
@@ -40,17 +44,24 @@ interface List {
   newId: string;
   /** Who may add one. */
   add: Need;
+  /** Who may also change it, where tills tell the two apart. */
+  edit?: Need | undefined;
 }
 
 const ADD_ITEMS: Need = ['items.add', 'utilities.edit'];
 
 const LISTS: Partial<Record<RecordTable, List>> = {
-  companies: { rows: 'data', newId: 'company_id', add: ['parties.add', 'utilities.edit'] },
+  companies: {
+    rows: 'data',
+    newId: 'company_id',
+    add: ['parties.add', 'utilities.edit'],
+    edit: needToEdit('createParty'),
+  },
   categories: { rows: 'categories', newId: 'category_id', add: ADD_ITEMS },
   brands: { rows: 'brands', newId: 'id', add: ADD_ITEMS },
-  accounts: { rows: 'accounts', newId: 'account_id', add: ['cashbank.add'] },
+  accounts: { rows: 'accounts', newId: 'account_id', add: ['cashbank.add'], edit: needToEdit('createBankAccount') },
   units: { rows: 'units', newId: 'id', add: ADD_ITEMS },
-  products: { rows: 'products', newId: 'product_id', add: ADD_ITEMS },
+  products: { rows: 'products', newId: 'product_id', add: ADD_ITEMS, edit: needToEdit('createItem') },
 };
 
 /** What those get of an item who may not know its cost. Other columns tell that too, such as the latest bill's. */
@@ -85,8 +96,11 @@ export function tally(
     for (const [uid, amount] of body ? movesOf(table, body) : []) add.run(shop, uid, sign * amount);
 }
 
+const rightsOf = ({ store, shop, staffId }: Pick<CloudCall, 'store' | 'shop' | 'staffId'>): 'owner' | PermissionGrid =>
+  staffId === undefined ? 'owner' : gridOf(store, shop, staffId);
+
 function list({ store, shop, staffId, query }: CloudCall, table: RecordTable): unknown {
-  const closed = closedTo(staffId === undefined ? 'owner' : gridOf(store, shop, staffId));
+  const closed = closedTo(rightsOf({ store, shop, staffId }));
   const hidesMoney = table === 'accounts' && closed.has('bank_go');
   const open = `FROM entries WHERE shop = ? AND kind = ? AND body IS NOT NULL ${
     hidesMoney ? `AND json_extract(body, '$.a_type') IS NOT '${A_TYPE_LOAN}'` : ''
@@ -130,8 +144,9 @@ function shown(store: CloudStore, shop: number, table: RecordTable, uid: string,
   return { ...row, barcodes: codes.map(({ product_code }) => product_code), quantity: figure };
 }
 
-/** A thing that the shop has already isn't made twice. */
-function create({ store, shop, body: sent }: CloudCall, table: RecordTable): unknown {
+/** A thing that the shop has already isn't made twice. Who may make which is as at a till. */
+function create(call: CloudCall, table: RecordTable): unknown {
+  const { store, shop, body: sent } = call;
   if (JSON.stringify(sent).length > LONGEST_ROW) throw new Refusal(422, 'That is too long. Shorten it, then save.');
   const { names: links = {} } = FORM[table];
   const types = new Map(columnsOf(table));
@@ -153,10 +168,21 @@ function create({ store, shop, body: sent }: CloudCall, table: RecordTable): unk
   const beginning = table === 'accounts' ? sent.a_balance : sent.quantity;
   assertNotTooLarge(beginning);
   body.beginning = num(beginning);
-  // The caller has no part in the name: tills number a record as its name ends, and the next ones after it.
-  const uid = alreadyStored(store, shop, table, body) ?? randomUUID();
-  const put = 'INSERT OR IGNORE INTO entries (shop, uid, kind, version, body) VALUES (?, ?, ?, ?, ?)';
-  store.prepare(put).run(shop, uid, table, Date.now() * 1000, JSON.stringify(body));
+  const { edit } = LISTS[table] ?? {};
+  delete body.only_added;
+  if (edit && !isMet(edit, rightsOf(call))) {
+    if (num(body.opening_balance) || (table === 'accounts' && body.beginning < 0))
+      throw new Refusal(403, "Your role can only add this without a balance. Let the shop's owner enter it.");
+    body.only_added = 1;
+  }
+  let uid = alreadyStored(store, shop, table, body);
+  if (!uid) {
+    if (table === 'products') assertCodesFree(store, shop, body);
+    // The caller has no part in the name: tills number a record as its name ends, and the next ones after it.
+    uid = randomUUID();
+    const put = 'INSERT INTO entries (shop, uid, kind, version, body) VALUES (?, ?, ?, ?, ?)';
+    store.prepare(put).run(shop, uid, table, Date.now() * 1000, JSON.stringify(body));
+  }
   return { success: true, [LISTS[table]?.newId ?? 'id']: idOf(store, shop, uid) };
 }
 
@@ -165,16 +191,30 @@ function assertNotTooLarge(value: unknown): void {
   if (Math.abs(parseFloat(str(value))) > LARGEST_NUMBER) throw new Refusal(422, tooLarge('amount'));
 }
 
-/** The name of a thing that is called and coded alike. Two people may share theirs. */
+/** At the tills, the other item would lose the codes that this one has. */
+function assertCodesFree(store: CloudStore, shop: number, body: Body): void {
+  const holders = store.prepare<[number, string], string>(
+    "SELECT body FROM entries WHERE shop = ? AND kind = 'products' AND body IS NOT NULL AND instr(lower(body), lower(?))",
+  );
+  for (const code of codesOfItem(codesInBody(body)))
+    for (const text of holders.pluck().iterate(shop, JSON.stringify(code))) {
+      const holder = JSON.parse(text) as Body;
+      if (codesOfItem(codesInBody(holder)).some((one) => codeKey(one) === codeKey(code)))
+        throw new Refusal(422, codeIsTaken(code, str(holder.name)));
+    }
+}
+
+/** The name of a thing that is called and coded alike. Two people may share theirs, and no two brands a name. */
 function alreadyStored(store: CloudStore, shop: number, table: RecordTable, body: Body): string | undefined {
   if (table === 'companies' || table === 'accounts') return undefined;
+  const isCodedAlike = table === 'brands' ? '' : "AND json_extract(body, '$.code') IS @code";
   // The table's name stands in the text, as the index of the items' codes holds for no other.
   return store
-    .prepare<[number, Body[string]], { uid: string; name: unknown }>(
+    .prepare<[{ shop: number; code: Body[string] }], { uid: string; name: unknown }>(
       `SELECT uid, json_extract(body, '$.name') AS name FROM entries
-       WHERE shop = ? AND kind = '${table}' AND json_extract(body, '$.code') IS ? AND body IS NOT NULL ORDER BY place`,
+       WHERE shop = @shop AND kind = '${table}' ${isCodedAlike} AND body IS NOT NULL ORDER BY place`,
     )
-    .all(shop, body.code ?? null)
+    .all({ shop, code: body.code ?? null })
     .find(({ name }) => isSameName(name, body.name))?.uid;
 }
 

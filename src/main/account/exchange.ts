@@ -27,8 +27,8 @@ const OWNER_FIRST =
   "It can't be told whose shop you work for, and its data may be on this computer already. Let the shop's owner sign in here first.";
 
 /** Its staff could put it away whenever the owner isn't there, and be the owner here of a shop of their own. */
-const HAS_STAFF =
-  'This shop has staff, so no other one is let in here. Use TAVO with another user account of this computer, or have the owner remove the staff first.';
+const hasStaff = (dataFolder: string): string =>
+  `This shop has staff, so no other one is let in here. Use TAVO with another user account of this computer, or have the owner remove the staff first. If you don't know that shop, end TAVO, give the folder ${dataFolder} another name, and start TAVO again.`;
 
 const areStaffIn = (db: Database): boolean =>
   db.prepare('SELECT 1 FROM shared_users WHERE deleted = 0').get() !== undefined;
@@ -57,7 +57,7 @@ export async function findFolderOf(
   const known = (await shopsPutAway(dataFolder)).find(isNewcomers);
   if (known) return known.folder;
   if (!newcomer.isOwnerKnown) throw new Error(OWNER_FIRST);
-  if ((await isStaffed(dataFolder, db)) || (await isStaffedThere())) throw new Error(HAS_STAFF);
+  if ((await isStaffed(dataFolder, db)) || (await isStaffedThere())) throw new Error(hasStaff(dataFolder));
   return undefined;
 }
 

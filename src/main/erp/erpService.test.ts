@@ -487,6 +487,17 @@ it("takes no sale without SRB's tax while SRB hears of it", async () => {
   expect(await correct({ total: 275, tax: 25, taxRate: 10 })).toMatchObject({ tax: 25 });
 });
 
+it('reports no tax that the shop has never had', async () => {
+  const taxIntegration = { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'FBR' } as const;
+  const sell = (taxRate: number, settings: object) => {
+    const tax = taxRate * 2.5;
+    return storedOf({ subtotal: 250, total: 250 + tax, tax, taxRate }, settings);
+  };
+  await expect(sell(1, { taxIntegration })).rejects.toThrow('no tax of 1%');
+  expect(await sell(17, { taxIntegration })).toMatchObject({ tax: 42.5 });
+  expect(await sell(1, {})).toMatchObject({ tax: 2.5 });
+});
+
 it('takes no number after which none would be left for the next document', async () => {
   const last = Number.MAX_SAFE_INTEGER - 1;
   for (const docKey of ['sale-invoices', 'sale-return', 'estimate', 'purchase-bills'])

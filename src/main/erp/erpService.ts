@@ -208,7 +208,7 @@ async function asEntered(executor: ErpExecutor, op: ErpWriteOp, settings: HostSe
     if (!isSameNumber || (before.date !== op.draft.date && !settings.toggles.txn_backdate))
       throw new Error('Nothing was saved: a correction keeps the number and the day. Load the page anew.');
     const isReported = 'taxAuthorityStatus' in before && before.taxAuthorityStatus !== 'not_applicable';
-    if (isReported) assertTaxed(op.draft, settings, billTaxRate(before));
+    if (isReported) assertTaxed(op.draft, settings, before);
     return withLines(op, await calledByWhatTheyMove(executor, op.draft.items, before.items));
   }
   assertSound(op);
@@ -323,15 +323,27 @@ function withShopsRules(op: ErpWriteOp, settings: HostSettings): ErpWriteOp {
   return { ...op, draft: { ...op.draft, allowNegativeStock, onlyInStock, taxAuthorityPending } };
 }
 
-/** SRB hears of a tax at its own rate, so the customer must have paid that one. A correction may keep the rate that was stored. */
-function assertTaxed(draft: LedgerDraft | NonLedgerDraft, settings: HostSettings, storedRate?: number): void {
+/** The tax authority hears of the shop's own taxes, and SRB of the one that it sets. A correction may keep what was stored. */
+function assertTaxed(draft: LedgerDraft | NonLedgerDraft, settings: HostSettings, stored?: StoredDoc): void {
+  const { taxIntegration, taxRates } = mergeIn(DEFAULTS, settings);
+  if (!reportsSales(taxIntegration)) return;
+  const kept = stored ? [billTaxRate(stored), ...ratesIn(stored)] : [];
+  if (taxIntegration.integrationType !== 'SRB') {
+    const known = [0, ...kept, ...taxRates.map(({ rate }) => rate)];
+    const unknown = ratesIn(draft).find((rate) => !known.includes(rate));
+    if (unknown === undefined) return;
+    throw new Error(`Nothing was saved: this shop has no tax of ${unknown}%. Choose the tax anew.`);
+  }
   const { total, subtotal = total, discount = 0, tax = 0, paymentMethod } = draft;
-  const { taxIntegration } = mergeIn(DEFAULTS, settings);
-  if (!reportsSales(taxIntegration) || taxIntegration.integrationType !== 'SRB') return;
   const rate = srbTaxRate(taxIntegration, paymentMethod ?? 'cash');
-  if ([rate, storedRate ?? rate].every((one) => Math.abs(((subtotal - discount) * one) / 100 - tax) > 0.02))
+  if ([rate, kept[0] ?? rate].every((one) => Math.abs(((subtotal - discount) * one) / 100 - tax) > 0.02))
     throw new Error(`Nothing was saved: SRB's tax on this sale is ${rate}%. Load the page anew.`);
 }
+
+const ratesIn = ({ taxRate = 0, items }: Pick<StoredDoc, 'taxRate' | 'items'>): number[] => [
+  taxRate,
+  ...items.map((line) => line.taxRate ?? 0),
+];
 
 /** The receipt that prints as soon as this is stored. The books number new payments themselves, so theirs has no name yet. */
 function receiptAfter(op: ErpWriteOp): DueReceipt | undefined {
