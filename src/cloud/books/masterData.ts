@@ -5,6 +5,7 @@ import { BOOK_COLUMNS } from '#shared/erp/read/columns';
 import { PURCHASE_PRICES } from '#shared/erp/read/reading';
 import { closedTo } from '#shared/erp/readNeeds';
 import { needToEdit } from '#shared/erp/writeNeeds';
+import { EnteredByHand, IMPORTS, TOO_MUCH } from '#shared/permissions/enteredByHand';
 import { isMet, type Need } from '#shared/permissions/needs';
 import type { PermissionGrid } from '#shared/permissions/permissions';
 import { num, str } from '#shared/records/values';
@@ -144,23 +145,39 @@ function shown(store: CloudStore, shop: number, table: RecordTable, uid: string,
   return { ...row, barcodes: codes.map(({ product_code }) => product_code), quantity: figure };
 }
 
+const entered = new WeakMap<CloudStore, Map<number, EnteredByHand>>();
+
+function enteredIn({ store, shop, uptime }: CloudCall): EnteredByHand {
+  const shops = entered.get(store) ?? new Map<number, EnteredByHand>();
+  const inShop = shops.get(shop) ?? new EnteredByHand(uptime);
+  entered.set(store, shops.set(shop, inShop));
+  return inShop;
+}
+
 /** A thing that the shop has already isn't made twice. Who may make which is as at a till. */
 function create(call: CloudCall, table: RecordTable): unknown {
   const { store, shop, body: sent } = call;
-  if (JSON.stringify(sent).length > LONGEST_ROW) throw new Refusal(422, 'That is too long. Shorten it, then save.');
+  const { length } = JSON.stringify(sent);
+  if (length > LONGEST_ROW) throw new Refusal(422, 'That is too long. Shorten it, then save.');
+  if (!isMet(IMPORTS, rightsOf(call)) && !enteredIn(call).allows(length, call.uptime)) throw new Refusal(413, TOO_MUCH);
   const { names: links = {} } = FORM[table];
   const types = new Map(columnsOf(table));
   const body: Body = {};
   for (const [column, usual] of sharedColumns(table)) {
     const value = sent[column];
-    if (!types.get(column)?.startsWith('TEXT')) assertNotTooLarge(value);
     // No till could store a row whose columns hold something else.
     if (value === usual || (typeof value !== 'string' && typeof value !== 'number')) continue;
-    body[column] = links[column] && num(value) ? uidOf(store, shop, num(value)) : (value as Body[string]);
+    const isText = types.get(column)?.startsWith('TEXT');
+    if (typeof value === 'number' || !isText) assertNotTooLarge(value);
+    const named = links[column];
+    const held = named ? nameOf(store, shop, named, num(value)) : isText ? str(value) : value;
+    if (held !== undefined) body[column] = held;
   }
   // A unit may have just its short name.
   const names = [body.name, body.a_title, body.a_name, table === 'units' && body.code];
   if (!names.some((name) => typeof name === 'string' && name.trim())) throw new Refusal(422, 'A name is required.');
+  // No two items of a till have the same.
+  if (table === 'products' && !str(body.code).trim()) throw new Refusal(422, 'An item needs a code.');
   const codes = (Array.isArray(sent.barcodes) ? sent.barcodes : []).map((product_code: unknown) => ({
     product_code: str(product_code),
   }));
@@ -225,6 +242,10 @@ function idOf(store: CloudStore, shop: number, uid: string): number {
   );
 }
 
-const uidOf = (store: CloudStore, shop: number, id: number): string | null =>
-  store.prepare<[number, number], string>('SELECT uid FROM ids WHERE shop = ? AND id = ?').pluck().get(shop, id) ??
-  null;
+const nameOf = (store: CloudStore, shop: number, table: RecordTable, id: number): string | undefined =>
+  store
+    .prepare<[number, number, string], string>(
+      'SELECT uid FROM ids JOIN entries USING (shop, uid) WHERE shop = ? AND id = ? AND kind = ? AND body IS NOT NULL',
+    )
+    .pluck()
+    .get(shop, id, table);

@@ -2,6 +2,7 @@ import { isNameIn } from '#basics/isNameIn';
 import { CHANNELS, type ArgsOf, type Channel, type JudgedChannel } from '#bridge/channels';
 import type { Caller } from '#bridge/server';
 import { needOfReceipt, needsOfWrite } from '#shared/erp/writeNeeds';
+import { EnteredByHand, IMPORTS, TOO_MUCH } from '#shared/permissions/enteredByHand';
 import { isMet, type CallNeed, type Need } from '#shared/permissions/needs';
 import { ONLY_OWNER, isPersonsSecret } from '#shared/permissions/signedIn';
 import { kindOfJob } from '#shared/printing/escpos/jobs';
@@ -26,25 +27,13 @@ interface CallCheckOptions {
   clock: Pick<Clock, 'now'>;
 }
 
-const HOUR_MS = 3_600_000;
-/**
- * In letters, some thousand bills. With a script, somebody who may only sell could otherwise enter so much that nobody can
- * open the books any more.
- */
-const MOST_IN_AN_HOUR = 10_000_000;
-/** What somebody may enter at once after a start. One who starts TAVO again and again comes to some thousand bills more. */
-const LONGEST_DOCUMENT = 350_000;
-/** A new record takes as much room in the books as a small bill, however short it is. */
-const SHORTEST_RECORD = 1000;
-const IMPORTS: Need = ['utilities.edit'];
-
-function lengthOf(op: unknown, isNew: boolean): number {
+function lengthOf(op: unknown): number {
   // New prices for all items are many, and make the books no larger. Each count of the stock is kept.
   const stored =
     isPlainObject(op) && op.kind === 'setItemFigures' && Array.isArray(op.items)
       ? op.items.filter((item) => isPlainObject(item) && item.stock !== undefined)
       : op;
-  return Math.max(JSON.stringify(stored).length, isNew ? SHORTEST_RECORD : 0);
+  return JSON.stringify(stored).length;
 }
 
 /** Answers a check that refuses pages what the role forbids. The sync brings what all people of the shop did. */
@@ -53,14 +42,7 @@ export function openCallCheck(
 ): (page: Caller, channel: string, args: unknown[]) => Promise<void> {
   const { signedIn, clock } = options;
   const judges = new Map<string, (...sent: never[]) => Needs | Promise<Needs>>(Object.entries(judgesOf(options)));
-  let [left, since] = [LONGEST_DOCUMENT, clock.now()];
-  const countEntered = (length: number): void => {
-    const now = clock.now();
-    const most = Math.min(MOST_IN_AN_HOUR, left + ((now - since) / HOUR_MS) * MOST_IN_AN_HOUR);
-    if (length > most)
-      throw new Error('Nothing was saved: this is more than anybody enters by hand. Ask the owner to import it.');
-    [left, since] = [most - length, now];
-  };
+  const entered = new EnteredByHand(clock.now());
   return async (_page, channel, args) => {
     const declared = Object.hasOwn(CHANNELS, channel) ? CHANNELS[channel as Channel] : undefined;
     if (!declared || declared.kind === 'push') throw new Error(`Nobody may call ${channel}.`);
@@ -71,7 +53,7 @@ export function openCallCheck(
     await assertAllowed(signedIn, needs as Needs);
     if (channel !== 'erp:write' || (await isAllowed(signedIn, [IMPORTS]))) return;
     const isNew = needs.flat().some((need) => need.endsWith('.add'));
-    countEntered(lengthOf(args[0], isNew));
+    if (!entered.allows(lengthOf(args[0]), clock.now(), isNew)) throw new Error(TOO_MUCH);
   };
 }
 

@@ -1,6 +1,7 @@
 // A till that sends only new master data, as the browser and the phone do, beside one that sends everything.
 import { itemEditOf } from '#shared/rules/itemEdits';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { sharedColumns } from '#shared/sync/books/forms';
 import { MASTER_DATA_STEPS } from '#shared/sync/steps';
 import { TestTill, startTestService, untilQuiet, type Line, type TestService } from './testTills';
 
@@ -85,17 +86,35 @@ it('takes an item that is made again under the code of a deleted one for that it
   expect(await browser.wipeIfSynced()).toEqual({ kind: 'neverSent', count: 1 });
 });
 
+const sendByHand = ({ session: { token, baseUrl } }: TestTill, table: string, body: string) =>
+  fetch(`${baseUrl}/api/${table}`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
+    body,
+  });
+
+it('goes on syncing whatever somebody has sent by hand in place of a value', async () => {
+  const { desktop } = await openTills();
+  for (const table of ['companies', 'categories', 'brands', 'accounts', 'units', 'products'] as const)
+    for (const value of ['1e999', '-1e999', '1.5', '0', '99', '""', '"x"', '"\\u0000"', '"\\ud800"', '[]', '[1]'])
+      for (const column of [...sharedColumns(table).keys(), 'barcodes', 'quantity', 'a_balance']) {
+        const name = JSON.stringify(`${table} ${column} ${value}`);
+        await sendByHand(
+          desktop,
+          table,
+          `{ "name": ${name}, "a_title": ${name}, "code": ${name}, "${column}": ${value} }`,
+        );
+      }
+  expect(await desktop.sync()).toMatchObject({ lastError: null, pendingCount: 0, differences: [] });
+  expect((await desktop.books()).parties.length).toBeGreaterThan(50);
+}, 120_000);
+
 it('takes in a party that a salesman has sent by hand, and numbers the next ones as ever', async () => {
   const { browser, desktop } = await openTills();
-  const { token, baseUrl } = desktop.session;
   const withValuesThatNoTillStores = { name: 'Asif', company: null, group_name: null, phone: true, cf1: {} };
   const withTheLastNumber = { name: 'Zia', client_uid: `x.${Number.MAX_SAFE_INTEGER}` };
   for (const odd of [withValuesThatNoTillStores, withTheLastNumber])
-    await fetch(`${baseUrl}/api/companies`, {
-      method: 'POST',
-      headers: { 'content-type': 'application/json', authorization: `Bearer ${token}` },
-      body: JSON.stringify(odd),
-    });
+    await sendByHand(desktop, 'companies', JSON.stringify(odd));
   await untilQuiet(desktop, browser);
   for (const name of ['Bilal', 'Sana']) await desktop.write({ kind: 'createParty', form: { name } });
   await untilQuiet(desktop, browser);

@@ -3,7 +3,7 @@ import type { ItemRow } from '../records/items';
 import { num } from '../records/values';
 import type { TaxRate } from '../settings/settings';
 import { balanceOrNothing } from './balances';
-import { costOf, costsAfterDiscount, roundOff, roundToCents, withoutDust } from './amounts';
+import { chargedPercent, costOf, costsAfterDiscount, roundOff, roundToCents, withoutDust } from './amounts';
 import { isPayment } from './documentKinds';
 import { discountProblem } from './typedFigures';
 import { piecesOn, wholesaleUnitPrice, type EntryRow } from './billRows';
@@ -179,21 +179,29 @@ export function addsUp(
   // By a discount beyond the bill, any tax could stand on it.
   if (discount > sum + rounded) return false;
   // The total may be in whole rupees.
-  return Math.abs(sum - worth) <= rounded && withoutDust(Math.abs(sum - discount + tax - total)) <= 0.5;
+  return Math.abs(sum - worth) <= rounded && Math.abs(sum - discount + tax - total) < 0.505;
 }
 
-/** Whether the discounts and taxes of a document are what its percentages give, and add up where its rows have their own. */
+/**
+ * Whether the discounts and taxes of a document are what its percentages give, and add up where its rows have their own. Only a
+ * return also names a tax of the whole, which is that of its rows together.
+ */
 export function isChargedAsSaid(draft: LedgerDraft | NonLedgerDraft): boolean {
-  const { items, total, subtotal = total, discount = 0, tax = 0, taxRate = 0 } = draft;
+  const { docKey, items, total, subtotal = total, discount = 0, tax = 0, taxRate = 0 } = draft;
+  const haveOwn = (what: 'discountPct' | 'taxRate'): boolean => items.some((line) => line[what] !== undefined);
+  const ofBill = haveOwn('discountPct') || !discount ? 0 : chargedPercent(discount, subtotal);
+  const amounts = items.map(({ qty, price }) => costOf(qty, price));
+  const costs = costsAfterDiscount(
+    items.map(({ discountPct = 0 }, place) => ({ amount: amounts[place] ?? 0, discountPct: discountPct + ofBill })),
+  );
   const sum = { discount: 0, tax: 0 };
-  for (const { qty, price, discountPct = 0, discountAmt = 0, taxRate: rate = 0, taxAmt = 0 } of items) {
-    const amount = costOf(qty, price);
-    if (Math.abs(discountAmt - (amount * discountPct) / 100) > 0.01 || taxAmt > (amount * rate) / 100 + 0.01)
-      return false;
+  for (const [place, { discountPct = 0, discountAmt = 0, taxRate: rate = 0, taxAmt = 0 }] of items.entries()) {
+    if (Math.abs(discountAmt - ((amounts[place] ?? 0) * discountPct) / 100) > 0.01) return false;
+    if (Math.abs(taxAmt - ((costs[place] ?? 0) * rate) / 100) > 0.02) return false;
     sum.discount += discountAmt;
     sum.tax += taxAmt;
   }
-  const haveOwn = (what: 'discountPct' | 'taxRate'): boolean => items.some((line) => line[what] !== undefined);
+  if (haveOwn('taxRate') && taxRate !== 0 && !docKey.endsWith('return')) return false;
   const owed = haveOwn('taxRate') ? sum.tax : ((subtotal - discount) * taxRate) / 100;
   return Math.abs(owed - tax) < 0.02 && (!haveOwn('discountPct') || Math.abs(sum.discount - discount) < 0.02);
 }

@@ -7,6 +7,7 @@ import { rowTaxesOf, type BillFigures, type RowFigures } from '#shared/rules/bil
 import { baseQtyOf, baseUnitsInOne } from '#shared/rules/billRows';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import { bankAccountOf, dateOf } from './draft';
+import { hasTaxInRows } from './figures';
 import { labelsOf } from './itemLabels';
 import { unitNameOf, type CartRow } from './rows';
 import type { EnteredBill } from './savedBill';
@@ -44,7 +45,7 @@ export const amountsOf = ({ draft, figures }: EnteredBill) => ({
   subtotal: figures.subtotal,
   discount: figures.discountRs,
   tax: figures.taxRs,
-  taxRate: figures.taxRate,
+  taxRate: hasTaxInRows({ draft, figures }) ? 0 : figures.taxRate,
   total: figures.grandTotal,
   note: noteOf(draft),
 });
