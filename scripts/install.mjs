@@ -69,6 +69,14 @@ export function becomeNode(args, { door, env = process.env, ...options } = {}) {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'SIGBREAK']) process.on(signal, () => end(signal));
 }
 
+/** Runs a program from the sources, since a build would take the screens' files away from under a till that is running. */
+export function becomeSource(file, ...args) {
+  // What runs them talks through the folder for temporary files, where any user of the computer could listen.
+  const TMPDIR = `${ROOT}.cache/tmp`;
+  mkdirSync(TMPDIR, { recursive: true });
+  becomeNode(['--import', 'tsx', file, ...args], { env: { ...process.env, TMPDIR } });
+}
+
 export function ensureInstalled() {
   const [major = 0, minor = 0] = process.versions.node.split('.').map(Number);
   if (major < 20 || (major === 20 && minor < 19)) {

@@ -1,5 +1,4 @@
-// From the sources, since a build would take the screens' files away from under a program that is running.
-import { becomeNode, ensureInstalled } from './install.mjs';
+import { becomeSource, ensureInstalled } from './install.mjs';
 
 ensureInstalled();
-becomeNode(['--import', 'tsx', 'src/main/account/resetPassword.ts', ...process.argv.slice(2)]);
+becomeSource('src/main/account/resetPassword.ts', ...process.argv.slice(2));

@@ -81,6 +81,7 @@ const APP_NAME = 'TAVO';
 const SYNC_BEFORE_RESTORE_MS = 20_000;
 /** The page that has replaced the books is told before its connection ends. */
 const UNTIL_ANSWERED_MS = 500;
+const REPORTED_WITHIN_MS = 4000;
 const ASKED_WITHIN_MS = 2000;
 
 /** As long as a browser may take to show a page. */
@@ -338,7 +339,7 @@ export async function startHost(
   };
   const printPages = openPrintPages(dataFolder, systemClock);
   onQuit(() => printPages.close());
-  const { shopWindows, missingReceipts, reinstallMenu, isAsked } = registerAllIpc(bridge, {
+  const { shopWindows, missingReceipts, reinstallMenu, reportsDone, isAsked } = registerAllIpc(bridge, {
     dataFolder,
     log,
     deployment: deploymentOf(environment, apiBaseUrl),
@@ -385,6 +386,8 @@ export async function startHost(
   });
 
   onQuit(missingReceipts.finish);
+  // An authority that doesn't answer keeps nobody from closing the program.
+  onQuit(async () => void (await isDoneWithin(REPORTED_WITHIN_MS, reportsDone())));
   // Another shop must not be told of this one's.
   erp.onReset(missingReceipts.clear);
 

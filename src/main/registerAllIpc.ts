@@ -85,6 +85,7 @@ export function registerAllIpc(
   shopWindows: ShopWindows;
   missingReceipts: MissingReceipts;
   reinstallMenu(): Promise<void>;
+  reportsDone(): Promise<void>;
   isAsked: Promise<void>;
 } {
   const { dataFolder, log, settings, signedIn } = services;
@@ -143,7 +144,7 @@ export function registerAllIpc(
     },
     relaunch,
   });
-  registerErpIpc(
+  const { reportsDone } = registerErpIpc(
     bridge,
     services.erp,
     {
@@ -194,5 +195,5 @@ export function registerAllIpc(
   registerAutoUpdateIpc(bridge, services.updates, () => getLatestMigrationName() ?? null);
   registerSharedUsersIpc(bridge, services.staff, listStaff);
   registerCustomRolesIpc(bridge, services.staff);
-  return { shopWindows, missingReceipts, reinstallMenu, isAsked };
+  return { shopWindows, missingReceipts, reinstallMenu, reportsDone, isAsked };
 }

@@ -38,7 +38,7 @@ test('whoever may only add says nothing of money, and a new thing takes nothing 
   expect([await add(salesman, 'accounts', short), await add(owner, 'accounts', short)]).toEqual([403, 200]);
   expect(await add(salesman, 'companies', { name: 'Hina' })).toBe(200);
 
-  await add(owner, 'products', { name: 'Perfume', code: '9789690102345', barcodes: ['Ab"1'] });
+  await add(owner, 'products', { name: 'Perfume', code: '9789690102345', barcodes: ['Ab"1', 'CAFÉ'] });
   for (const codes of [
     { code: '978-969-0-10234-5' },
     { code: 'x', barcodes: ['aB"1'] },

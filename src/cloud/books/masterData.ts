@@ -214,11 +214,13 @@ function assertCodesFree(store: CloudStore, shop: number, body: Body): void {
     "SELECT body FROM entries WHERE shop = ? AND kind = 'products' AND body IS NOT NULL AND instr(lower(body), lower(?))",
   );
   for (const code of codesOfItem(codesInBody(body)))
-    for (const text of holders.pluck().iterate(shop, JSON.stringify(code))) {
-      const holder = JSON.parse(text) as Body;
-      if (codesOfItem(codesInBody(holder)).some((one) => codeKey(one) === codeKey(code)))
-        throw new Refusal(422, codeIsTaken(code, str(holder.name)));
-    }
+    // SQLite knows the letter case of A to Z only.
+    for (const text of new Set([code, code.toLowerCase(), code.toUpperCase()]))
+      for (const found of holders.pluck().iterate(shop, JSON.stringify(text))) {
+        const holder = JSON.parse(found) as Body;
+        if (codesOfItem(codesInBody(holder)).some((one) => codeKey(one) === codeKey(code)))
+          throw new Refusal(422, codeIsTaken(code, str(holder.name)));
+      }
 }
 
 /** The name of a thing that is called and coded alike. Two people may share theirs, and no two brands a name. */

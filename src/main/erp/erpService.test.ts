@@ -496,6 +496,9 @@ it('reports no tax that the shop has never had', async () => {
   await expect(sell(1, { taxIntegration })).rejects.toThrow('no tax of 1%');
   expect(await sell(17, { taxIntegration })).toMatchObject({ tax: 42.5 });
   expect(await sell(1, {})).toMatchObject({ tax: 2.5 });
+  // At half of twice the price, the tax would be that of nothing.
+  const halved = { total: 250, discount: 250, taxRate: 17, items: [{ itemId: 900, qty: 1, price: 500 }] };
+  await expect(storedOf(halved, { taxIntegration })).rejects.toThrow('the sums of this document');
 });
 
 it('takes no number after which none would be left for the next document', async () => {

@@ -116,10 +116,17 @@ export const registerErpIpc = (
   { whileStoring }: Pick<MissingReceipts, 'whileStoring'>,
   getSettings: () => HostSettings,
   secrets: Pick<Secrets, 'all'>,
-): void => {
-  const report = async (ref: string): Promise<TaxSubmitResult | null> => {
+): { reportsDone(): Promise<void> } => {
+  const underWay = new Set<Promise<unknown>>();
+  const submit = async (ref: string): Promise<TaxSubmitResult | null> => {
     const own = putSecrets(getSettings(), Object.fromEntries(await secrets.all()));
     return erp.reportSale(ref, (sale) => submitTaxInvoice(sale, mergeIn(DEFAULTS, own), fetchBy(new CallsHere())));
+  };
+  const report = (ref: string): ReturnType<typeof submit> => {
+    const answer = submit(ref);
+    underWay.add(answer);
+    answer.catch(() => undefined).finally(() => underWay.delete(answer));
+    return answer;
   };
   /** What the tax authority has said of each sale, until its page asks. */
   const reports = new Map<string, ReturnType<typeof report>>();
@@ -183,6 +190,7 @@ export const registerErpIpc = (
       return answer;
     },
   });
+  return { reportsDone: async () => void (await Promise.allSettled(underWay)) };
 };
 
 /** What is entered, by what the host knows of it. Imports bring other days and numbers. */

@@ -175,7 +175,7 @@ export function addsUp(
     // In offers of earlier versions the price of a piece is rounded: to paisas, and by one per cent at most.
     rounded += 0.01 + (isOffered ? Math.min(qty * 0.005, amount / 100) : 0);
   }
-  const sum = subtotal ?? worth;
+  const sum = subtotal ?? total;
   // By a discount beyond the bill, any tax could stand on it.
   if (discount > sum + rounded) return false;
   // The total may be in whole rupees.
