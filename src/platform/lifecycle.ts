@@ -87,7 +87,9 @@ function exit(exitCode: number): void {
   const until = performance.now() + SILENT_MS;
   const look = (): void => {
     if (!process.getActiveResourcesInfo().some((name) => name.startsWith('FSReq'))) process.exit(exitCode);
-    if (performance.now() > until) process.kill(process.pid, 'SIGKILL');
+    if (performance.now() < until) return;
+    // Whoever started this process takes any other signal for a crash.
+    process.removeAllListeners('SIGTERM').kill(process.pid, 'SIGTERM');
   };
   look();
   setInterval(look, 20);

@@ -105,6 +105,10 @@ it.each<[string, object]>([
   ['Enter the total as a number.', sale({ total: Infinity })],
   ['Enter the total as a number.', sale({ total: '1000' })],
   ['The total can’t be negative. Enter zero or more.', post(draftOf('payment-in', { total: -500 }))],
+  [
+    'Row 1: The price can’t be negative. Enter zero or more.',
+    sale({ items: [{ itemId: SOAP, qty: 12_000_000, unitId: 0, price: -0.005 }] }),
+  ],
   ['Row 2: The quantity must be above zero.', sale({ items: [lineOf({}), lineOf({ qty: -1 })] })],
   [
     'Row 1: The price is too large. Enter at most 1,000,000,000,000.',

@@ -9,7 +9,7 @@ import {
   type NonLedgerDraft,
   type ReceiptToPrint,
 } from '../../records/documents';
-import { LARGEST_NUMBER } from '../../rules/amounts';
+import { LARGEST_NUMBER, costOf } from '../../rules/amounts';
 import { DOC_KINDS, isPayment } from '../../rules/documentKinds';
 import { DEPOSIT_LEG_TYPE, MONEY_LEG_TYPE } from '../codes';
 import { unitsOfItems } from './items';
@@ -54,10 +54,12 @@ const line = record('row', {
   discountPct: percentOff('discount').optional(),
   discountAmt: amount('discount').optional(),
   storedLine: idOrZero('row').max(LARGEST_NUMBER, unreadable('row')).optional(),
-} satisfies Fields<LedgerLine>).refine(
-  ({ qty, price }) => qty * price <= LARGEST_NUMBER,
-  'The amount is too large. Check the quantity and the price.',
-);
+} satisfies Fields<LedgerLine>)
+  .refine(
+    ({ qty, price }) => qty * price <= LARGEST_NUMBER,
+    'The amount is too large. Check the quantity and the price.',
+  )
+  .refine(({ qty, price }) => costOf(qty, price) >= 0, 'The price can’t be negative. Enter zero or more.');
 
 /** Nothing else is stored, and nobody can sell, until all rows of a document are. */
 const MOST_ROWS = 2000;
