@@ -40,6 +40,8 @@ it('tells another port of the computer nothing that opens the bridge or a servic
     await expect(once(bridge, 'open')).rejects.toThrow('403');
     expect((await fetch(`${origin}${CLOUD_PATH}/api/deploy-status/1`, { headers: replayed })).status).toBe(403);
   }
+  // Full screen, a script could take all keys.
+  expect(await shop.office.evaluate(() => document.fullscreenEnabled)).toBe(false);
   const key = await shop.office.evaluate(() => localStorage.getItem('tavo.doorKey'));
   expect(JSON.stringify(heard.map(({ url, headers }) => [url, headers]))).not.toContain(key);
 });

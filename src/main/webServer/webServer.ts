@@ -160,7 +160,8 @@ export async function startWebServer({
     // A script can read neither this header nor the page that it comes with, nor name such a destination.
     if (headers['sec-fetch-dest'] === 'document') {
       // The page listens for its end, which keeps a browser from keeping it. Some must be told that it may.
-      response.setHeader('permissions-policy', 'unload=(self)');
+      // One that fills the screen by itself could take every key of the computer.
+      response.setHeader('permissions-policy', 'unload=(self), fullscreen=()');
       // Nor can a page reach into one that it opens. A browser cuts that tie only where one policy follows another, so each page
       // comes by way of a second one.
       if (loadings.redeem(loading) !== bridge.loadedFor) {

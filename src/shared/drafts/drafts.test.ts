@@ -59,6 +59,14 @@ test("a person's own sale comes before those of others, and the newest before ol
   expect([drafts.takeId(page, 'amna'), drafts.takeId(page, 'sana')]).toEqual([undefined, 'other']);
 });
 
+test('whoever leaves one sale to its author is asked about no other one of theirs', () => {
+  const drafts = open([draft('first', 'ali', 1), draft('second', 'ali', 2), draft('other', 'sana', 0)]);
+  const page = { isOpen: true };
+  expect(drafts.takeId(page, 'amna')).toBe('second');
+  drafts.release('second', 'amna');
+  expect([drafts.takeId(page, 'amna'), drafts.takeId(page, 'ali')]).toEqual(['other', 'second']);
+});
+
 test('a stored or cleared draft is gone, and so are all when the books are emptied', () => {
   const drafts = open([draft('a', 'amna'), draft('b', 'amna')]);
   drafts.drop('a');

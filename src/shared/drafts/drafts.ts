@@ -108,13 +108,18 @@ export function createDrafts<Page extends WithWindow>(
       return best.draft;
     },
     find: (id: string) => held.get(id)?.draft,
-    /** The page no longer shows it. Whoever was asked about it may leave it to its author. */
+    /** The page no longer shows it. Whoever was asked about it may leave it to its author, with all others there: it may be a hundred. */
     release(id: string, personId?: string): void {
       const one = held.get(id);
       if (!one) return;
       one.isShown = false;
-      if (personId === undefined || isLeftBy(one.draft, personId)) return;
-      one.draft = { ...one.draft, leftBy: [...(one.draft.leftBy ?? []), personId] };
+      if (personId === undefined) return;
+      const { place, author } = one.draft;
+      for (const other of held.values()) {
+        const { draft } = other;
+        if (draft.place === place && draft.author.id === author.id && !isLeftBy(draft, personId))
+          other.draft = { ...draft, leftBy: [...(draft.leftBy ?? []), personId] };
+      }
       saveAll();
     },
     /** Those that no page shows. */
