@@ -57,8 +57,12 @@ function withPaid({ ledger, ...others }: { ledger: EarlierDocument[] }) {
   return { ...others, ledger: sorted(now) };
 }
 async function shownBy(till: TestTill) {
-  const { ledger, ...others } = shownOf(await till.books());
-  return { ...others, ledger: sorted(ledger.map(({ open: _, ...one }) => one)) };
+  const { items, ledger, ...others } = shownOf(await till.books());
+  return {
+    ...others,
+    items: items.map(({ isPriceOfBill: _, ...one }) => one),
+    ledger: sorted(ledger.map(({ open: _, ...one }) => one)),
+  };
 }
 
 it.each([

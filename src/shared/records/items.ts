@@ -75,6 +75,8 @@ export interface ItemRow {
   brandId: number | null;
   salePrice: number;
   purchasePrice: number;
+  /** Whether nobody has typed that: it is what one came to in the latest bill, after discounts and with what was free. */
+  isPriceOfBill: boolean;
   /** Null for a service. */
   stock: number | null;
   barcode: string;
@@ -117,7 +119,9 @@ export const saysWhole = (name: string, words: string): boolean => spaced(name).
 const spaced = (text: string): string => ` ${text.replace(/[\s,()[\]-]+/g, ' ').trim()} `;
 
 /** An item as the forms hand it over to be stored. What is left out is stored empty. */
-export interface ItemInput extends Partial<Omit<ItemRow, 'id' | 'name' | 'custom' | 'bom' | 'batches' | 'serials'>> {
+export interface ItemInput extends Partial<
+  Omit<ItemRow, 'id' | 'name' | 'isPriceOfBill' | 'custom' | 'bom' | 'batches' | 'serials'>
+> {
   name: string;
   custom?: Partial<CustomItemFields>;
   bom?: (Partial<BomLine> & Pick<BomLine, 'lineType'>)[];

@@ -1,7 +1,7 @@
 import type { LedgerDocKey, LedgerLine, LedgerTxnRow, MovedLine } from '../records/documents';
 import type { ItemRow } from '../records/items';
 import { chargedPercent, costOf, costsAfterDiscount, priceOfUnit, roundToCents } from './amounts';
-import { parseDmy } from './dates';
+import { byDateThenNumber } from './openAmounts';
 
 /** The sale price that is left of a maximum retail price after its discount. */
 export const priceFromMrp = (mrp: number, discountPercent: number): number =>
@@ -101,13 +101,10 @@ type BillTax = Pick<LedgerTxnRow, 'subtotal' | 'discount' | 'tax' | 'taxRate'>;
 
 /** The newest of the documents in which `lineOf` finds a line, with that line. */
 function newestLine(documents: readonly LedgerTxnRow[], lineOf: (document: LedgerTxnRow) => MovedLine | undefined) {
-  let newest: { document: LedgerTxnRow; day: number; line: MovedLine } | undefined;
+  let newest: { document: LedgerTxnRow; line: MovedLine } | undefined;
   for (const document of documents) {
     const line = lineOf(document);
-    if (!line) continue;
-    const day = parseDmy(document.date);
-    const isNewer = !newest || day > newest.day || (day === newest.day && document.id > newest.document.id);
-    if (isNewer) newest = { document, day, line };
+    if (line && (!newest || byDateThenNumber(document, newest.document) > 0)) newest = { document, line };
   }
   return newest;
 }

@@ -50,6 +50,14 @@ export function getUsualPrice(item: ItemRow, size: number, field: 'salePrice' | 
   return charged(ofWhole || item[field] * size, size);
 }
 
+/** What a unit is bought for, before any discount: as typed for the item, or else as the latest bill names it. */
+export function getSupplierPrice(item: ItemRow, size: number): number {
+  const bills = txnsByKind('purchase-bills');
+  const line = item.isPriceOfBill ? lastPaidLine(bills, item.id, 'purchase-bills', () => true)?.line : undefined;
+  const purchasePrice = line ? (line.qty * line.price) / toBaseQty(item, line) : item.purchasePrice;
+  return getUsualPrice({ ...item, purchasePrice }, size, 'purchasePrice');
+}
+
 /** The price of a unit as it is charged. Round-off spares a part of the base unit. */
 function charged(price: number, size: number): number {
   const exact = size === 1 ? priceOfOne(price) : priceOfUnit(price / size, size);

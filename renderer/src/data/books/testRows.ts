@@ -18,6 +18,7 @@ export const testItem = (fields: Named<ItemRow>): ItemRow => ({
   brandId: null,
   salePrice: 0,
   purchasePrice: 0,
+  isPriceOfBill: false,
   stock: 0,
   barcode: '',
   itemCode: '',

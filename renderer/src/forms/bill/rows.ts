@@ -5,6 +5,7 @@ import {
   getItemUnitFactor,
   getPaid,
   getPartyPrice,
+  getSupplierPrice,
   getUnitShort,
   getUsualPrice,
   packOf,
@@ -484,10 +485,11 @@ const priceText = (price: number): string => (price === 0 ? '' : textOf(price));
 
 /** What a unit that holds `size` base units costs today. */
 function priceOfUnit(item: ItemRow, size: number, terms: RowTerms): number {
-  const { isSale, partyPriceId, before } = terms;
+  const { isSale, isReturn, partyPriceId, before } = terms;
   const paid = paidBefore(item, size, terms);
   if (paid) return paid.price;
-  return isSale ? getPartyPrice(item, size, partyPriceId, before) : getUsualPrice(item, size, 'purchasePrice');
+  if (isSale) return getPartyPrice(item, size, partyPriceId, before);
+  return isReturn ? getUsualPrice(item, size, 'purchasePrice') : getSupplierPrice(item, size);
 }
 
 /** Whether a party is named that gets back what it paid, whatever the items cost today. */

@@ -11,7 +11,11 @@ import { reading, type Keys, type Select } from './reading';
 const NO_PICTURE = 'no_image.png';
 
 /** An item keeps the category and the brand that it had when they were deleted, as another till may bring them back. */
-type StoredItem = Stored<'products'> & { known_category: number | null; known_brand: number | null };
+type StoredItem = Stored<'products'> & {
+  known_category: number | null;
+  known_brand: number | null;
+  is_price_of_bill: number | null;
+};
 type StoredBomLine = Stored<'product_bom_items'> & { raw_material_unit: number | null };
 interface StoredAdjustmentLine extends Stored<'adjustment_items'> {
   date: string | null;
@@ -33,7 +37,8 @@ interface ItemExtras {
 export async function hydrateItems(exec: ErpExecutor, keys?: Keys): Promise<ItemRow[]> {
   const products = await rowsFor<StoredItem>(exec, keys, {
     select: `${columnsOf('products')},
-      (SELECT id FROM categories WHERE id = category_id) AS known_category, (SELECT id FROM brands WHERE id = brand) AS known_brand
+      (SELECT id FROM categories WHERE id = category_id) AS known_category, (SELECT id FROM brands WHERE id = brand) AS known_brand,
+      cost = billed_cost AS is_price_of_bill
       FROM products`,
     key: 'products.id',
     order: 'ORDER BY products.id',
@@ -159,6 +164,7 @@ function mapItemRow(product: StoredItem, extras: ItemExtras): ItemRow {
     purchaseUnitId: nullable(product.purchase_unit),
     brandId: nullable(product.known_brand),
     ...pricesOf(product),
+    isPriceOfBill: product.is_price_of_bill === 1,
     mrp: nullable(product.mrp),
     mrpDiscPercent: nullable(product.mrp_disc_percent),
     stock: isService ? null : countedStock(num(extras.stock ?? product.quantity)),

@@ -10,7 +10,7 @@ import { BANK, CUSTOMER, DOZEN, EGGS, PIECE, SOAP, TEA, draftOf } from '#shared/
 import type { PermissionAction } from '#shared/permissions/permissions';
 import { figuresOf } from '#shared/printing/figures';
 import { txnToDoc } from '#shared/printing/toPrintDoc';
-import type { DocKey } from '#shared/records/documents';
+import type { DocKey, LedgerLine } from '#shared/records/documents';
 import { baseQtyOf } from '#shared/rules/billRows';
 import { isPayment } from '#shared/rules/documentKinds';
 import { itemEditOf } from '#shared/rules/itemEdits';
@@ -48,6 +48,32 @@ it.each<[DocKey, string[], number]>([
   expect(editor.rows()).toEqual(rows);
   await editor.save(false);
   expect([books.shop.stock(SOAP), editor.calls]).toEqual([stock, { saved: 1, closed: 1 }]);
+});
+
+const eggs = (qty: number, price: number): LedgerLine => ({ itemId: EGGS, unitId: PIECE, qty, price });
+
+it.each<[billed: string, items: LedgerLine[], typed: number, price: number, cost: number]>([
+  ['less 10 %', [eggs(100, 10)], 0, 10, 9],
+  ['less 10 %, with some that came free', [eggs(2, 0), eggs(10, 36)], 0, 36, 27],
+  ['by the dozen', [{ ...eggs(24, 10), soldQty: 2, soldUnit: 'Dozen' }], 0, 10, 9],
+  ['at another price than the one that was typed for it', [eggs(100, 10)], 12, 12, 12],
+])('buys an item %s at the price before discounts next time, and gives it back at its cost', async (...row) => {
+  const [, items, purchasePrice, price, cost] = row;
+  const subtotal = items.reduce((sum, line) => sum + line.qty * line.price, 0);
+  const bill = { items, subtotal, discount: subtotal / 10, total: subtotal * 0.9 };
+  // The one that is entered last came first.
+  for (const fields of [
+    { ref: 'BILL-2', ...bill },
+    { ref: 'BILL-1', items: [eggs(1, 7)], total: 7 },
+  ])
+    await books.writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('purchase-bills', fields) });
+  await books.writeElsewhere({ kind: 'setItemFigures', items: [{ id: EGGS, purchasePrice }] });
+  const prices = (['purchase-bills', 'purchase-order', 'purchase-return'] as const).map((docKey) => {
+    const editor = openEditor(docKey);
+    editor.enter(EGGS);
+    return editor.getState().figures.rows[0]?.rowUnitPrice;
+  });
+  expect(prices).toEqual([price, price, cost]);
 });
 
 it.each<[DocKey, string]>([
