@@ -218,7 +218,7 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     /** Marks the first figure that can't be meant as it was typed, and answers whether there is one. */
     refusesFigure: (): boolean => mark(figureFault(state.draft, state.figures.rules)),
     /**
-     * Asks whether something unlikely is meant, if there is any. What came into the bill meanwhile has to be seen first.
+     * Asks whether something unlikely is meant, if there is any. What is stored then is the bill that was asked about.
      */
     askAboutDoubt(): Promise<boolean> | undefined {
       const { draft, figures } = state;
@@ -229,7 +229,7 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
         // Whoever goes back to the bill has something to put right there.
         set({ doubt: null, ...(!isMeant && { fault: doubt }) });
         if (!isMeant) dialogs.addHeldBack();
-        return isMeant && state.draft === draft;
+        return isMeant && state.draft.id === draft.id;
       });
     },
     answerDoubt: (isMeant: boolean): void => answerDoubt(isMeant),

@@ -20,6 +20,7 @@ import {
   withResolvedParty,
   type BillFigures,
   type CartRow,
+  type EnteredBill,
   type EntryServices,
   type PriceChange,
   type RowTerms,
@@ -82,10 +83,12 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     change(() => next, { drafts: [next] });
   };
 
-  const proceedCompleteSale = async (pricesToStore: readonly PriceChange[]): Promise<void> => {
-    const { draft, figures } = getState();
-    const sale = { kind: SALE_INVOICE, draft, figures };
-    // Another till may have sold the last ones while the cashier was asked about the prices.
+  const proceedCompleteSale = async (
+    sale: EnteredBill<CartDraft>,
+    pricesToStore: readonly PriceChange[],
+  ): Promise<void> => {
+    const { draft } = sale;
+    // Another till may have sold the last ones while the cashier was asked about something.
     const short = findOutOfStockItem(draft);
     if (short) return set({ outOfStockItemName: listedName(short) });
     await storePrices(pricesToStore);
@@ -146,7 +149,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     const picked = operations.leaveItems();
     const unread = partyWithUnreadPrices(getState().draft);
     if (unread !== null && !(await waitForPartyPrices(unread))) return;
-    const { draft } = getState();
+    const { draft, figures } = getState();
     // The cashier may have cancelled the sale meanwhile.
     if (draft.id !== shown.draft.id) return;
     const news = picked ?? newPricesSince(shown, getState());
@@ -155,7 +158,9 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     const short = findOutOfStockItem(draft);
     if (short) return set({ outOfStockItemName: listedName(short) });
     const answer = store.askAboutDoubt();
-    if (!answer || (await answer)) await store.save(proceedCompleteSale);
+    if (answer && !(await answer)) return;
+    const sale = { kind: SALE_INVOICE, draft, figures };
+    await store.save((pricesToStore) => proceedCompleteSale(sale, pricesToStore));
   };
 
   return {

@@ -176,6 +176,28 @@ it.each([
   expect(till.shop.stock(SOAP)).toBe(99);
 });
 
+it.each([['10'], [undefined]])(
+  'stores the sums that the cashier confirms, whatever the office changes meanwhile, with Rs %s received',
+  async (received) => {
+    vi.stubGlobal('window', new EventTarget());
+    const till = await openTill();
+    const stop = till.checkout.start();
+    till.checkout.applyBarcode('soap');
+    till.checkout.setRow(till.keyOf(SOAP), { qty: '5', discountPct: '10' });
+    till.checkout.typeParty('asif');
+    till.checkout.update({ date: '28/12/2017' });
+    if (received) till.checkout.typeReceived(received);
+    const saved = till.checkout.completeSale();
+    setSettings({ txnEntry: { itemWiseDiscount: true } });
+    expect(till.checkout.getState().figures.grandTotal).toBe(45);
+    till.checkout.answerDoubt(true);
+    await saved;
+    expect(getTxnByRef('INV-1')).toMatchObject({ total: 50, paid: Number(received ?? 50) });
+    stop();
+    vi.unstubAllGlobals();
+  },
+);
+
 it('asks about a phone that another till has sold since its serial number was picked', async () => {
   setSettings({ checks: { ai_serialTracking: true } });
   const till = await openTill(({ db }) =>
