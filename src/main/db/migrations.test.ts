@@ -96,6 +96,7 @@ const PUBLISHED = {
   '0080_spent_sale_numbers.sqm': 'c84343795c09124a3d0f45a110eee7ee10c1d000f9bb745183a79818e693ac7f',
   '0081_writers.sqm': '66dbc9340d7e6f1982b2cb6e6724e4aa6b17964a78e3e0bc0067415bb9735dbc',
   '0082_only_added.sqm': 'c6f337545caf0f8b7d40f026e6a3f9eb16c56908eb3ca6147b9834b526dde497',
+  '0083_pieces_bought_back.sqm': 'e3f74a01c852b1c64f9046a20df7cec52cbe31ebc94373e33e2ddd33678c174f',
 };
 
 test('published migrations keep their text and their order', () => {

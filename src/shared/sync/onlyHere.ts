@@ -26,6 +26,7 @@ const ONLY_HERE = {
   'tax rates on sales':
     'sales WHERE CAST(order_tax_id AS REAL) <> 0 OR id IN (SELECT sale_id FROM sale_items WHERE item_tax <> 0)',
   'tax rates on purchase returns': "purchase_items WHERE tax <> ''",
+  'serial numbers on purchases': "purchase_items WHERE serial_no <> ''",
   'details of sold items':
     "sale_items WHERE serial_no <> '' OR batch_no <> '' OR expiry_date <> '' OR mfg_date <> '' OR discount_percentage <> 0 OR sold_quantity <> 0",
   'cash and bank entries for purchases and expenses': `bank_go WHERE ${LEG_OF.expenses}
@@ -38,7 +39,7 @@ type LineColumns = 'base_quantity' | 'sold_quantity' | 'sold_unit' | 'mrp';
 export interface NotAlwaysSent {
   sales: 'note' | 'phone_no_walk_in' | 'order_tax_id' | (typeof TAX_COLUMNS)[number];
   sale_items: 'serial_no' | 'batch_no' | 'expiry_date' | 'mfg_date' | 'discount_percentage' | 'tax' | LineColumns;
-  purchase_items: 'tax' | LineColumns;
+  purchase_items: 'serial_no' | 'tax' | LineColumns;
   quote_items: LineColumns;
 }
 

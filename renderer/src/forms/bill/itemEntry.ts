@@ -100,9 +100,10 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   };
 
   /** Adds the one piece of an item that has a serial number, such as a phone by the code on its box. */
-  const addPiece = ({ item, serialNo }: Piece): void => {
-    // The lines of other documents don't say which piece it was.
-    if (kind.table !== 'sales') return add(item, 'unit');
+  const addPiece = ({ item, serialNo, isSold }: Piece): void => {
+    // A purchase says which piece it was where a customer sells that back. All others are just that many more.
+    const isBoughtBack = kind.docKey === 'purchase-bills' && isSold;
+    if (kind.table !== 'sales' && !isBoughtBack) return add(item, 'unit');
     const body = `Serial number ${serialNo}`;
     if (getState().draft.rows.some(({ serial }) => serial === serialNo)) {
       change(withNothingFound);

@@ -291,6 +291,7 @@ END;`,
   },
   { name: '0081_writers.sqm' },
   { name: '0082_only_added.sqm' },
+  { name: '0083_pieces_bought_back.sqm' },
 ];
 
 export function loadMigrations(tables: Readonly<Record<string, Table>> = TABLES): Migration[] {

@@ -250,6 +250,12 @@ export const documents = tables({
       '0062_sold_units.sqm': { columns: SOLD_COLUMNS },
       '0070_mrp_of_the_day.sqm': { columns: MRP_COLUMN },
       '0072_latest_costs.sqm': { indexes: { latest: 'product_id, date, purchase_id' } },
+      '0083_pieces_bought_back.sqm': {
+        columns: {
+          /** Of a piece that a customer has sold back to the shop. */
+          serial_no: 'TEXT',
+        },
+      },
     },
   },
 

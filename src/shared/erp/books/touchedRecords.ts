@@ -31,8 +31,12 @@ const SHOWN_IN: { [Table in BookTable]: ShownIn<Table> } = {
     products: "SELECT product_id FROM sale_items WHERE sale_id = ROW.id AND serial_no <> ''",
   },
   sale_items: { sales: 'SELECT ROW.sale_id', products: "SELECT ROW.product_id WHERE ROW.serial_no <> ''" },
-  purchases: { purchases: 'SELECT ROW.id', payments: chequesOf('purchase_id') },
-  purchase_items: { purchases: 'SELECT ROW.purchase_id' },
+  purchases: {
+    purchases: 'SELECT ROW.id',
+    payments: chequesOf('purchase_id'),
+    products: "SELECT product_id FROM purchase_items WHERE purchase_id = ROW.id AND serial_no <> ''",
+  },
+  purchase_items: { purchases: 'SELECT ROW.purchase_id', products: "SELECT ROW.product_id WHERE ROW.serial_no <> ''" },
   deposits: {
     deposits: 'SELECT ROW.id',
     // A purchase shows what payments to the supplier have paid of it, which their notes tell.

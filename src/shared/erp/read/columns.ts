@@ -21,7 +21,7 @@ export const BOOK_COLUMNS = {
   ),
   purchase_items: words(
     'purchase_id product_id quantity product_unit_id base_quantity sold_quantity sold_unit mrp unit_cost',
-    'net_unit_cost tax item_tax',
+    'net_unit_cost serial_no tax item_tax',
   ),
   deposits: words('id date company_id amount paid_by note type v_no'),
   quotes: words(

@@ -214,6 +214,7 @@ function mapPurchaseToTxn(purchase: StoredPurchase, lines: Stored<'purchase_item
     itemId: firstItem(lines),
     items: lines.map((line) => {
       const mapped = mapMovedLine(line, line.unit_cost ?? line.net_unit_cost);
+      if (line.serial_no) mapped.serialNo = str(line.serial_no);
       return docKey === 'purchase-return' ? withTax(mapped, line) : mapped;
     }),
     total,

@@ -89,11 +89,14 @@ interface SerialDay {
 const serialDays = async (exec: ErpExecutor, itemIds: number[]) =>
   groupByFk(
     await rowsFor<SerialDay>(exec, itemIds, {
-      select: `product_id, serial_no, sum(iif(sale_status = '${SALE_STATUS.return}', -1, 1)) AS sold
-        FROM sale_items JOIN sales ON sales.id = sale_items.sale_id`,
+      select: `product_id, serial_no, sum(moved) AS sold FROM (
+          SELECT product_id, serial_no, sales.date, iif(sale_status = '${SALE_STATUS.return}', -1, 1) AS moved
+          FROM sale_items JOIN sales ON sales.id = sale_items.sale_id WHERE sale_status <> '${SALE_STATUS.proforma}'
+          UNION ALL SELECT product_id, serial_no, date, -1 FROM purchase_items
+        )`,
       key: 'product_id',
-      where: `serial_no <> '' AND sale_status <> '${SALE_STATUS.proforma}'`,
-      order: 'GROUP BY product_id, serial_no, sales.date HAVING sold <> 0 ORDER BY sales.date',
+      where: "serial_no <> ''",
+      order: 'GROUP BY product_id, serial_no, date HAVING sold <> 0 ORDER BY date',
     }),
     'product_id',
   );

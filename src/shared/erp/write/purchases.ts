@@ -54,6 +54,7 @@ export async function buildPurchaseInsert(
       ...columns[i],
       net_unit_cost: line.price,
       unit_cost: line.price,
+      serial_no: line.serialNo || null,
       warehouse_id: DEFAULT_WAREHOUSE_ID,
       date,
       status: 'received',

@@ -49,7 +49,7 @@ export const DOCUMENT_LISTS: readonly DocumentList[] = [
     itemsFk: 'purchase_id',
     references: { supplier_id: needs('companies', 0) },
     defaults: { note: '' },
-    keptInLines: ['tax'],
+    keptInLines: ['serial_no', 'tax'],
     onClash: 'refuse',
     paid: { party: 'supplier_id', status: 'status' },
   },

@@ -118,7 +118,7 @@ it('sells a phone again that came back, by its serial number', async () => {
   setSettings({ checks: { ai_serialTracking: true } });
   await books.writeElsewhere({
     kind: 'updateItem',
-    ...itemEditOf(getItemById(TEA)!, { serials: [{ serialNo: '3567' }] }),
+    ...itemEditOf(getItemById(TEA)!, { purchasePrice: 15, serials: [{ serialNo: '3567' }] }),
   });
   const isSold = () => getItemById(TEA)?.serials[0]?.isSold;
   const enter = async (docKey: DocKey, code: string, isMeant = true): Promise<void> => {
@@ -133,11 +133,11 @@ it('sells a phone again that came back, by its serial number', async () => {
   };
   const asked: string[] = [];
   const seen: unknown[] = [];
-  for (const docKey of ['sale-invoices', 'sale-return', 'sale-invoices'] as const) {
+  for (const docKey of ['sale-invoices', 'sale-return', 'sale-invoices', 'purchase-bills', 'sale-invoices'] as const) {
     await enter(docKey, '3567');
     seen.push(isSold());
   }
-  expect([seen, asked]).toEqual([[true, false, true], []]);
+  expect([seen, asked]).toEqual([[true, false, true, false, true], []]);
   await enter('sale-return', '3567');
   await enter('sale-return', '3567', false);
   expect(asked.splice(0)).toEqual(['By the books, Tea 3567 is in the shop already.']);
@@ -153,7 +153,7 @@ it('sells a phone again that came back, by its serial number', async () => {
     ...itemEditOf(getItemById(EGGS)!, { serials: [{ serialNo: '3567' }] }),
   });
   await enter('sale-invoices', '3567');
-  expect(getTxnByRef('INV-5')?.items).toMatchObject([{ itemId: EGGS, serialNo: '3567' }]);
+  expect(getTxnByRef('INV-6')?.items).toMatchObject([{ itemId: EGGS, serialNo: '3567' }]);
 });
 
 it('keeps the MRP of the day in a bill that is edited later, and prints it', async () => {
