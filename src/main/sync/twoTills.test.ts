@@ -1564,6 +1564,24 @@ describe('two tills that were each used alone before they met', () => {
       ]);
   });
 
+  it('have an item with all that either has typed, though its unit has a longer name on one', async () => {
+    for (const [till, full, form] of [
+      [first, 'Pieces', { salePrice: 250, size: 'L' }],
+      [second, 'pcs', { salePrice: 240, size: 'M', purchasePrice: 120, description: 'Braided' }],
+    ] as const) {
+      await till.write({ kind: 'createUnit', full, short: 'pcs' });
+      const unitId = (await till.books()).units[0]?.id;
+      await till.write({ kind: 'createItem', form: { name: 'Cable', itemCode: '8901', unitId, ...form } });
+    }
+    await second.write({ kind: 'createCategory', name: 'Accessories' });
+    const [item] = (await second.books()).items;
+    const categoryId = (await second.books()).categories[0]?.id;
+    await second.write({ kind: 'updateItem', ...itemEditOf(item!, { categoryId }) });
+    await untilQuiet(first, second);
+    const cable = { salePrice: 250, size: 'L', purchasePrice: 120, description: 'Braided', categoryId: 'Accessories' };
+    for (const till of [first, second]) expect((await shown(till)).items).toMatchObject([cable]);
+  });
+
   // By an item's price and stock, a party's e-mail address and an account's balance, goods and money could leave the books.
   it.each(['012', '021', '102', '120', '201', '210'])(
     'leave what the owner has entered as it is, whatever staff add who may not edit it, if they sync in the order %s',

@@ -1,5 +1,6 @@
 // Tills that were used alone may have made the same thing. The service's stands, and gains the other's codes, batches and serial numbers.
-import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
+import { words } from '#basics/words';
+import { isAny, type ErpExecutor, type SqlStatement, type SqlValue } from '../../db/executor';
 import { buildAdjustStock } from '../../erp/write/adjustments';
 import { holdersOfCodes } from '../../erp/write/itemCodes';
 import { num, str } from '../../records/values';
@@ -9,7 +10,7 @@ import { codesInBody, shareCode } from './codes';
 import { TYPED, hasMadeUpCode, noteBefore, tellRate, tellTyped } from './differences';
 import { keyOf } from '../sharing';
 import { FORM, placesNaming, type RecordTable } from './forms';
-import { joinLists } from './merge';
+import { joinLists, saidIn } from './merge';
 import { IS_DUE, pack, type Body, type Known, type SharedRecord } from './pack';
 
 interface Twin {
@@ -53,24 +54,25 @@ const SAME_UNITS = `SELECT records.* FROM unit_conversions CROSS JOIN records ON
 /** The keys of rows that may stand for the same. */
 async function alike(exec: ErpExecutor, table: RecordTable, body: Body): Promise<number[]> {
   if (table === 'products') return (await holdersOfCodes(exec, codesOfItem(codesInBody(body)))).map(({ id }) => id);
-  const column = NAMED[table];
-  if (!column) return [];
+  const columns = NAMED[table];
+  if (!columns) return [];
   // There are few rows in these tables, and few parties that were never sent.
   const unsent = table === 'companies' ? `JOIN records ON key = id WHERE ${IS_DUE} AND record_table = 'companies'` : '';
-  const rows = await exec.query<{ id: number; name: string }>(
-    `SELECT ${keyOf(table)} AS id, ${column} AS name FROM ${table} ${unsent}`,
+  const rows = await exec.query<Record<string, SqlValue>>(
+    `SELECT ${keyOf(table)} AS alike, ${columns.join(', ')} FROM ${table} ${unsent}`,
   );
-  return rows.filter(({ name }) => isSameName(name, body[column])).map(({ id }) => id);
+  const calledSo = (column: string) => rows.filter((row) => row[column] && isSameName(row[column], body[column]));
+  return (columns.map(calledSo).find((found) => found.length > 0) ?? []).map((row) => num(row.alike));
 }
 
-/** The column by whose text two records may be the same. */
-const NAMED: Partial<Record<RecordTable, string>> = {
-  units: 'name',
-  categories: 'name',
-  expense_categories: 'name',
-  brands: 'name',
-  companies: 'name',
-  accounts: 'a_title',
+/** The columns by whose text two records may be the same. Lists show of “Pieces” and “pcs” only that both are “pcs”. */
+const NAMED: Partial<Record<RecordTable, readonly string[]>> = {
+  units: ['name', 'code'],
+  categories: ['name'],
+  expense_categories: ['name'],
+  brands: ['name'],
+  companies: ['name'],
+  accounts: ['a_title'],
 };
 
 /** Those that the service hasn't told, whatever another one knows of them. */
@@ -83,8 +85,8 @@ const unknownThere = (exec: ErpExecutor, table: RecordTable, keys: readonly numb
       );
 
 function isSame(table: RecordTable, own: Body, theirs: Body): boolean {
-  if (!isSameName(own.name, theirs.name)) return false;
   if (table === 'units') return contradiction(own, theirs) === undefined;
+  if (!isSameName(own.name, theirs.name)) return false;
   if (table === 'companies') return isSamePerson(own, theirs);
   if (table === 'accounts') return isSameAccount(own, theirs);
   if (table !== 'products') return (own.parent_id ?? 0) === (theirs.parent_id ?? 0);
@@ -131,12 +133,11 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
     const rows = called && joinLists(called, [own[part], undefined, theirs[part]], holdsOwn);
     if (rows) body[part] = rows;
   }
-  if (table !== 'products') {
-    // What was typed with the other gives way to no empty box.
-    if (!other.only_added)
-      for (const column of Object.values(TYPED[table] ?? {})) body[column] = body[column] || (other[column] ?? null);
-    return { known, body, along: [], after: tellTyped(table, other, body) };
-  }
+  // What was typed with the other gives way to no empty box.
+  const typed = table === 'products' ? OF_ITEMS : Object.values(TYPED[table] ?? {});
+  for (const column of other.only_added ? [] : typed)
+    body[column] = saidIn(body, column) || (saidIn(other, column) ?? body[column] ?? null);
+  if (table !== 'products') return { known, body, along: [], after: tellTyped(table, other, body) };
   const onPieces = (one: Body) => codesOfItem({ ...codesInBody(one), boxBarcode: '' });
   body.code ||= str(other.code);
   const barcodes = [held, other].flatMap(onPieces).filter((code) => codeKey(code) !== codeKey(str(body.code)));
@@ -147,7 +148,7 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
   // A till that has never counted it says nothing of its stock.
   const holdsOwnCount = Boolean(own.counted) && (holdsOwn || !theirs.counted);
   // What was typed with the item here is a count like any other: what the other till had sold before is in it.
-  const typed = holdsOwnCount ? num(own.beginning) : 0;
+  const counted = holdsOwnCount ? num(own.beginning) : 0;
   const { beginning = 0, created_at = '' } = theirs;
   Object.assign(body, { beginning, created_at: holdsOwnCount ? '' : created_at });
   const givesWay = Boolean(own.counted) && !holdsOwnCount;
@@ -158,11 +159,16 @@ async function joined(exec: ErpExecutor, table: RecordTable, known: Known, own: 
     body,
     along: [noteBefore(item, { isRecounted }), ...(givesWay ? takeBackCounts(item) : [])],
     after: [
-      ...(typed === 0 ? [] : buildAdjustStock(new Map([[item, typed]]), 1, { counts })),
-      ...(holdsOwn ? tellTyped(table, theirs, { ...body, beginning: typed || beginning }) : []),
+      ...(counted === 0 ? [] : buildAdjustStock(new Map([[item, counted]]), 1, { counts })),
+      ...(holdsOwn ? tellTyped(table, theirs, { ...body, beginning: counted || beginning }) : []),
     ],
   };
 }
+
+/** What somebody may not have typed yet of an item. One without a box or a wholesale price has none. */
+const OF_ITEMS = words(
+  'cost category_id brand image pct_code model_number size product_details expiry_date mfg_date cf1 cf2 cf3',
+);
 
 const OWN_COUNTS = `adjustment_items CROSS JOIN records ON record_table = 'adjustments' AND key = adjustment_id AND told <= 0
   WHERE product_id = ?`;
