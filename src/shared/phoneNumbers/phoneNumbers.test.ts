@@ -25,6 +25,7 @@ describe('a stored phone', () => {
     ['+3221234567', 'be', '32', '21234567'],
     // An international number that belongs to no country.
     ['+80012345678', 'pk', '92', '80012345678'],
+    ['0321-4455667 or 0300-9876543', 'pk', '92', '03214455667'],
     ['ring the back door', 'pk', '92', ''],
     ['', 'pk', '92', ''],
     [undefined, 'pk', '92', ''],

@@ -32,9 +32,19 @@ export function formatStoredPhone(dialCode: string, digits: string): StoredPhone
   return digits === '' ? '' : `+${dialCode}${digits}`;
 }
 
+/** The number that is called. Many lists have two for one person, as in "0321-4455667 / 0300-9876543". */
+export function calledNumber(text: string | null | undefined): string {
+  const typed = text?.trim() ?? '';
+  const [first = ''] = typed.split(/[/\\,;|&\n\p{L}]+/u).filter(digitsOf);
+  const [called = ''] = digitsOf(first).length > PHONE_DIGITS_MAX ? first.trim().split(/\s+/) : [first.trim()];
+  // "042/35761234" is one.
+  return digitsOf(called).length >= SHORTEST ? called : typed;
+}
+const SHORTEST = 7;
+
 /** Splits a stored text into its parts. The digits of any other text become a number of the default country. */
 export function parseStoredPhone(text: string | null | undefined): ParsedPhone {
-  const typed = text?.trim() ?? '';
+  const typed = calledNumber(text);
   // Without this check, a mobile number that lacks its leading 0 would be read as a Greek or Italian one.
   const isLocalMobile = !typed.startsWith('+') && /^3\d{9}$/.test(digitsOf(typed));
   const parsed = isLocalMobile
@@ -83,9 +93,10 @@ export const sanitizePosPhoneInput = (raw: string): string =>
 
 /** A phone number as documents print it: "+" and digits. */
 export function normalizeLocalPhoneForOutput(text: string | null | undefined): string {
-  const digits = digitsOf(text ?? '');
+  const called = calledNumber(text);
+  const digits = digitsOf(called);
   if (digits === '') return '';
-  const hasDialCode = text?.trim().startsWith('+') || digits.startsWith(DEFAULT_PHONE_DIAL_CODE);
+  const hasDialCode = called.startsWith('+') || digits.startsWith(DEFAULT_PHONE_DIAL_CODE);
   return hasDialCode ? `+${digits}` : `+${DEFAULT_PHONE_DIAL_CODE}${digits.replace(/^0/, '')}`;
 }
 

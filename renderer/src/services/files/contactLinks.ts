@@ -1,5 +1,5 @@
 import { isNativeMobile } from '#device/build';
-import { DEFAULT_PHONE_DIAL_CODE } from '#shared/phoneNumbers/phoneNumbers';
+import { DEFAULT_PHONE_DIAL_CODE, calledNumber } from '#shared/phoneNumbers/phoneNumbers';
 
 const WHATSAPP = 'https://wa.me';
 
@@ -10,7 +10,7 @@ interface Message {
 
 /** A typed phone number with its country and without a plus. */
 export function normalizePhone(typed: string | null | undefined, defaultCountryCode = DEFAULT_PHONE_DIAL_CODE): string {
-  const number = (typed ?? '').replace(/[^\d+]/g, '');
+  const number = calledNumber(typed).replace(/[^\d+]/g, '');
   if (number.startsWith('+')) return number.slice(1);
   if (number.startsWith('00')) return number.slice(2);
   // A mobile number without its 0 would be read as one of Greece, Italy or their neighbours.

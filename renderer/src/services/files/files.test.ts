@@ -19,6 +19,9 @@ it.each([
   ['300 1234567', undefined, '923001234567'],
   ['+30 0123 4567', undefined, '3001234567'],
   ['0300 1234567', '971', '9713001234567'],
+  ['0321-4455667 / 0300-9876543', undefined, '923214455667'],
+  ['03214455667 03009876543', undefined, '923214455667'],
+  ['042/35761234', undefined, '924235761234'],
   ['', undefined, ''],
 ])('reads the phone number "%s"', (typed, country, number) => expect(normalizePhone(typed, country)).toBe(number));
 
