@@ -38,7 +38,7 @@ export async function hydrateItems(exec: ErpExecutor, keys?: Keys): Promise<Item
   const products = await rowsFor<StoredItem>(exec, keys, {
     select: `${columnsOf('products')},
       (SELECT id FROM categories WHERE id = category_id) AS known_category, (SELECT id FROM brands WHERE id = brand) AS known_brand,
-      cost = billed_cost AS is_price_of_bill
+      cost = nullif(billed_cost, 0) AS is_price_of_bill
       FROM products`,
     key: 'products.id',
     order: 'ORDER BY products.id',
