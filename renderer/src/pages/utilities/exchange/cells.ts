@@ -56,7 +56,7 @@ export function codeIn(text: string): string {
 export const codesIn = (text: string): string[] =>
   (LISTED_BARCODES.test(text.trim()) ? text.split(/[,;/|\s]+/) : [text]).map(codeIn).filter(Boolean);
 
-const LISTED_BARCODES = /^\d{8,14}(\s*[,;/|\s]\s*\d{8,14})+$/;
+const LISTED_BARCODES = /^\d{8,}(\s*[,;/|\s]\s*\d{8,})+$/;
 
 /**
  * A CSV file holds a long code as its column showed it: "8,961,000,000,017" or "8961000000017.00". A short code may have
