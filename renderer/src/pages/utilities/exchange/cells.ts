@@ -37,7 +37,7 @@ export function numberIn(label: string, text = ''): number {
   const figure = figureIn(text);
   if (figure === undefined)
     throw new Refusal(
-      `${label.toLowerCase()} '${text}' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces`,
+      `${label.toLowerCase()} '${text}' is not a plain number. Write the number alone, such as 72 for 6 dozen pieces or 1500 for 1.5k`,
     );
   return figure;
 }

@@ -173,7 +173,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'create چینی: sells at Rs 150 a Kg · 50 Kg in stock · Food',
       'create چاول: sells at Rs 450 a Kg · 12 Kg in stock',
       'create کیلے: sells at Rs 180 a Pcs · 24 Pcs in stock',
-      "Row 6: sale price '1.5k' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
+      "Row 6: sale price '1.5k' is not a plain number. Write the number alone, such as 72 for 6 dozen pieces or 1500 for 1.5k",
     ],
     'products',
     csvOf(
@@ -401,13 +401,13 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'How many Pcs are in one Ctn of “Tea”?',
       'How many Pcs are in one Box of “D”?',
       'create E: sells at Rs 5 a Pcs · 0 Pcs in stock — a spreadsheet program left only 8.96E+12 of a number. Type it in later',
-      "Row 2: sale price 'ask' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
-      "Row 3: stock '2 ctn 3 pcs' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
-      "Row 4: sale price '5-3' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
+      "Row 2: sale price 'ask' is not a plain number. Write the number alone, such as 72 for 6 dozen pieces or 1500 for 1.5k",
+      "Row 3: stock '2 ctn 3 pcs' is not a plain number. Write the number alone, such as 72 for 6 dozen pieces or 1500 for 1.5k",
+      "Row 4: sale price '5-3' is not a plain number. Write the number alone, such as 72 for 6 dozen pieces or 1500 for 1.5k",
       'Row 5: “Tea” is counted in Pcs, and nothing says how many Pcs one Ctn is. Write the row for Pcs, or choose a column with that number, a new one if need be, for “Second Unit Holds”',
       'Row 6: “D” is counted in Pcs, and nothing says how many Pcs one Box is. Write the row for Pcs, or choose a column with that number, a new one if need be, for “Second Unit Holds”',
       'Row 8: the formula for Item Name failed with #NAME?. Mend it in the file, then import this row again',
-      "Row 9: sale price '95,50' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
+      "Row 9: sale price '95,50' is not a plain number. Write the number alone, such as 72 for 6 dozen pieces or 1500 for 1.5k",
     ],
     'products',
     csvOf(
@@ -797,6 +797,12 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     csvOf('Name,Balance,', 'Ali,500,Dr', 'Zain,"1,250",Cr', 'Omar,0,Settled'),
   ],
   [
+    'sides in front',
+    ['create Ali: owes Rs 500', 'create Zain: is owed Rs 1,250'],
+    'parties',
+    csvOf('Name,Balance', 'Ali,Dr. Rs 500', 'Zain,"Cr 1,250"'),
+  ],
+  [
     'credit',
     [
       '500 for “Ali” (Credit) means that? / “Ali” owes the shop / the shop owes “Ali”',
@@ -1143,7 +1149,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'update Tea: sells at Rs 200 a Pcs · costs Rs 150 (before: none) · 20 Pcs in stock · 1 Ctn = 10 Pcs (before: none)',
       'keep Sugar: sells at Rs 150 a Kg · 50 Kg in stock',
       'Row 3: a second unit needs its name and how many it holds',
-      "Row 6: stock 'few' is not a plain number. Write the number alone, counted in the item's unit: 72 for 6 dozen pieces",
+      "Row 6: stock 'few' is not a plain number. Write the number alone, such as 72 for 6 dozen pieces or 1500 for 1.5k",
       'Row 7: a second unit needs its name and how many it holds',
     ],
     'products',

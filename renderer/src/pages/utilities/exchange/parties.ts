@@ -168,7 +168,9 @@ const SIDED = /^(?<figure>.*?)\s*(?<!\p{Letter})(?:(?<owes>dr|d|receivable|بن�
 /** What a row says that its party owes the shop, below zero for what the shop owes; nothing if it doesn't say whose debt it is. */
 export function balanceIn({ openingBalance = '', side = '' }: Cells): number | undefined {
   if (figureIn(openingBalance) === 0) return 0;
-  const { figure, owes } = SIDED.exec(`${openingBalance} ${side}`.trim())?.groups ?? {};
+  const text = `${openingBalance} ${side}`.trim();
+  const behind = text.replace(/^(\p{Letter}+)\.?(.+)$/u, '$2 $1');
+  const { figure, owes } = (SIDED.exec(text) ?? SIDED.exec(behind))?.groups ?? {};
   const amount = figureIn(figure);
   // "-500 Cr" can mean either.
   return amount === undefined || amount < 0 ? undefined : owes ? amount : withoutDust(-amount);
