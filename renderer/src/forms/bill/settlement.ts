@@ -90,9 +90,9 @@ export function movedNow(bill: EnteredBill): string[] {
   const isSameWay = paidBefore.paymentMethod === paymentMethod && paidBefore.bankAccountId === bankAccountId;
   const added = balanceOrNothing(num(received) - paidBefore.amount);
   if (isSameWay && added === 0) return [];
-  const less = isSameWay
-    ? `${chargedRs(-added)} go back in the same way`
-    : `${chargedRs(paidWith(bill))} are now paid in this way alone`;
+  const paid = paidWith(bill);
+  const inOtherWay = paid > 0 ? `${chargedRs(paid)} are now paid in this way alone` : 'Nothing counts as paid now';
+  const less = isSameWay ? `${chargedRs(-added)} go back in the same way` : inOtherWay;
   // A toast may have room for no more than the beginning.
   const now = added > 0 ? `Only ${chargedRs(added)} are new` : less;
   return [`${now}. ${chargedRs(paidBefore.amount)} were paid before${isSameWay ? '' : ' in another way'}.`];

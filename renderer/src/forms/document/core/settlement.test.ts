@@ -266,6 +266,10 @@ it('asks before a bill goes on credit with which a part was paid, and gives that
   expect([editor.asked, books.shop.cash()]).toEqual([[], 400]);
   const again = open('sale-invoices', 'A');
   again.choosePaymentMethod('credit');
+  const { draft, figures } = again.getState();
+  expect(settlementOf({ kind: again.kind, draft, figures }).notes).toEqual([
+    'Nothing counts as paid now. Rs 400 were paid before in another way.',
+  ]);
   await again.save(false);
   expect(again.asked).toEqual([expect.stringMatching(/^Rs 400 were paid with it/)]);
   await expect.poll(books.shop.cash).toBe(0);
