@@ -54,8 +54,9 @@ export class Books<Page = never> {
   readonly executor: BooksExecutor;
   /** The connection whose changes have all been sent to the pages. Null when the pages have to load everything anew. */
   private followed: object | null = null;
-  // Starts from the clock, so that a page left over from an earlier run is never taken to be up to date.
-  private revision = Date.now();
+  // Starts from the clock and by chance, so that a page left over from an earlier run is never taken to be up to date, however
+  // many changes that had in no time.
+  private revision = Date.now() * 1000 + Math.floor(Math.random() * 1000);
   private readonly turns: SerialQueue;
   private readonly backgroundWork: SerialQueue;
   /** Resolves `SALE_TAKES_MS` after the latest sale began. Background work waits for it. */
