@@ -32,8 +32,13 @@ export const ACCOUNT_ENDPOINTS: Endpoint[] = [
   { method: 'POST', path: LOGOUT_PATH, needs: 'signedIn', run: logOut },
 ];
 
+const HAS_STAFF =
+  'This shop has staff, so no other one is let in here. Sign in, or use TAVO with another user account of this computer.';
+
 async function signUp(call: CloudCall): Promise<unknown> {
-  const { body } = call;
+  const { body, store, isWithin } = call;
+  // An account that never comes in would only keep its names from those who are hired later.
+  if (isWithin && store.prepare('SELECT 1 FROM staff_logins').get()) throw new Refusal(403, HAS_STAFF);
   const data = record(body.data);
   const name = text(data.name);
   const company = text(data.company);
