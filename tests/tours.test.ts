@@ -316,6 +316,12 @@ it('leads a new owner through the six steps of the checklist, each with its tour
           await dialogBox('Account Display Name').fill('City Bank');
           await dialogBox('Opening Balance').fill('500');
           await press('Save Details');
+          // The checklist waits for whoever searches.
+          await page.getByText('Set Up Cash & Bank Accounts is done — ').last().waitFor();
+          await page.keyboard.press('Control+f');
+          await page.keyboard.type('cash in', { delay: 200 });
+          await page.getByRole('option', { name: 'Cash In Hand' }).first().waitFor();
+          await page.keyboard.press('Escape');
         },
       ],
       [

@@ -38,10 +38,11 @@ export function useReturnToChecklist(activeKey: NavKey, onSelect: Select): void 
   }, [allComplete, isOpen]);
 }
 
-/** Runs this as soon as no dialog is open, so that no half-filled form is lost. Returns how to cancel it. */
+/** Runs this as soon as no dialog or list is open, so that no half-filled form or search is lost. Returns how to cancel it. */
 function onceUncovered(run: () => void): () => void {
   const attempt = (): void => {
-    if (isDialogOpen()) timer = setTimeout(attempt, RETURN_MS);
+    if (isDialogOpen() || document.querySelector('[role=combobox][aria-expanded=true]'))
+      timer = setTimeout(attempt, RETURN_MS);
     else run();
   };
   let timer = setTimeout(attempt, RETURN_MS);
