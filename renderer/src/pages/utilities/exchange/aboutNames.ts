@@ -145,7 +145,10 @@ export const WHOLE_NAMES = [1, 2, 3].map((place) =>
     };
     // Rows of one name may differ in a figure, such as the size of a shoe.
     const differ = (column: string): boolean =>
-      list === 'products' && ofNames.some((ofName) => new Set(ofName.map((row) => textOf(row, column))).size > 1);
+      list === 'products' &&
+      ofNames.some((ofName) => new Set(ofName.map((row) => textOf(row, column))).size > 1) &&
+      // "Sr#" only counts the rows.
+      rows.some((row, place) => textOf(row, column) !== String(place + 1));
     const columns = Object.keys({ ...first.cells, ...first.others }).filter(
       (column) =>
         !chosen.includes(column) && (column === said || named.some((row) => isWord(row, column)) || differ(column)),

@@ -987,7 +987,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'sizes of one name',
     [
-      'Products are called? / “Socket” / “1 Socket” / [“Socket ½"”]',
+      'Products are called? / “Socket” / [“Socket ½"”]',
       'create Socket ½": sells at Rs 55 a Pcs · 100 Pcs in stock',
       'create Socket ¾": sells at Rs 55 a Pcs · 80 Pcs in stock',
       'create Socket 1": sells at Rs 90 a Pcs · 40 Pcs in stock',
