@@ -1,7 +1,7 @@
 import type { ItemRow } from '../records/items';
 import { num } from '../records/values';
 import { withoutDust } from './amounts';
-import { isWholesaleLine, wholesalePriceFor } from './prices';
+import { isWholesaleQty, wholesalePriceFor } from './prices';
 
 /** A line of a document while it is entered, with numbers as typed. `qty` and `price` count in its unit or in boxes. */
 export interface EntryRow {
@@ -41,7 +41,7 @@ export const baseQtyOf = (row: Pick<EntryRow, 'qty' | 'boxPack' | 'conversionFac
  */
 export function wholesaleUnitPrice(row: EntryRow, item: ItemRow | undefined, pieces: Pieces): number | undefined {
   if (!item?.wholesalePrice || row.priceEdited || row.priceHeld) return undefined;
-  if (!isWholesaleLine(item, { qty: pieces.get(item.id) ?? 0 })) return undefined;
+  if (!isWholesaleQty(item, pieces.get(item.id) ?? 0)) return undefined;
   const wholesale = wholesalePriceFor(item, baseUnitsInOne(row));
   const usual = num(row.price);
   return usual > 0 && usual < wholesale ? undefined : wholesale;

@@ -18,38 +18,22 @@ export function discountOnMrp(mrp: number, salePrice: number): number {
 export const wholesalePriceFor = ({ wholesalePrice }: ItemRow, size: number): number =>
   priceOfUnit(wholesalePrice ?? 0, size);
 
-/** Whether a line sold enough of an item to get its wholesale price. */
-export const isWholesaleLine = (item: ItemRow | undefined, { qty }: Pick<LedgerLine, 'qty'>): boolean =>
-  item?.isWholesaleEnabled === true && item.minWholesaleQty !== null && qty >= item.minWholesaleQty;
-
-/** The same of a stored line. Ten phones at one price are ten, though each has a line of its own for its serial number. */
-export function isStoredWholesaleLine(
-  item: ItemRow | undefined,
-  line: LedgerLine,
-  { items }: Pick<LedgerTxnRow, 'items'>,
-): boolean {
-  const alike = items.filter(
-    ({ itemId, unitId, price }) => itemId === line.itemId && unitId === line.unitId && price === line.price,
-  );
-  return isWholesaleLine(item, { qty: alike.reduce((sum, { qty }) => sum + qty, 0) });
-}
+/** Whether so much of an item, in base units, gets its wholesale price. */
+export const isWholesaleQty = (item: ItemRow, qty: number): boolean =>
+  item.isWholesaleEnabled && item.minWholesaleQty !== null && qty >= item.minWholesaleQty;
 
 /**
  * The line that says what a party last paid for an item: in its newest sale invoice with a line that `counts`, the first
- * one, or one that was paid if another came free with it. A wholesale line sets no price for the party, and its invoice is
- * passed over.
+ * one, or one that was paid if another came free with it.
  */
 export function lastPricedLine(
   documents: readonly LedgerTxnRow[],
   itemId: number,
-  item: ItemRow | undefined,
   counts: (line: MovedLine) => boolean,
 ): MovedLine | undefined {
-  return newestLine(documents, (document) => {
-    const { docKey, items } = document;
+  return newestLine(documents, ({ docKey, items }) => {
     const setting = docKey === 'sale-invoices' ? items.filter((one) => one.itemId === itemId && counts(one)) : [];
-    const line = setting.find(isPaid) ?? setting[0];
-    return line && !isStoredWholesaleLine(item, line, document) ? line : undefined;
+    return setting.find(isPaid) ?? setting[0];
   })?.line;
 }
 

@@ -413,6 +413,8 @@ describe('prices', () => {
         }),
         // Ten at the wholesale price, in two batches.
         txn('sale-invoices', 2, { date: '02/03/2024', items: [6, 4].flatMap((qty) => line(1, 5, qty).items) }),
+        // A dozen is enough for it too.
+        txn('sale-invoices', 6, { date: '03/03/2024', ...line(1, 60, 1, DOZEN) }),
         txn('sale-invoices', 3, { date: '09/02/2024', ...line(1, 11) }),
         txn('sale-invoices', 4, { date: '', ...line(2, 0) }),
         txn('sale-return', 5, { date: '03/03/2024', ...line(1, 1) }),

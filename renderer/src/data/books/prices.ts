@@ -9,7 +9,7 @@ import type { ItemRow } from '#shared/records/items';
 import { priceOfOne, priceOfUnit, priceThatMakes, withoutDust } from '#shared/rules/amounts';
 import { parseDmy } from '#shared/rules/dates';
 import { packOfItem, type Pack } from '#shared/rules/packs';
-import { lastPaidLine, lastPricedLine } from '#shared/rules/prices';
+import { isWholesaleQty, lastPaidLine, lastPricedLine } from '#shared/rules/prices';
 import { soldOf } from '#shared/rules/soldLines';
 import { areConverted, conversionFactor, unitFactor } from '#shared/rules/units';
 import { partyLedger } from './excerpts';
@@ -34,6 +34,13 @@ type Moved = Pick<MovedLine, 'qty' | 'unitId' | 'baseQty'>;
 /** The quantity of a line in its item's base unit, in which stock is held. */
 export const toBaseQty = (item: Item, { qty, unitId, baseQty }: Moved): number =>
   baseQty ?? qty * getItemUnitFactor(item, unitId);
+
+/** Whether a stored bill has enough of an item for its wholesale price, in whatever units it was sold. */
+export const isSoldWholesale = (item: ItemRow, { items }: { items: readonly MovedLine[] }): boolean =>
+  isWholesaleQty(
+    item,
+    withoutDust(items.reduce((sum, line) => (line.itemId === item.id ? sum + toBaseQty(item, line) : sum), 0)),
+  );
 
 /** The box or carton that the item is also sold in, if it has one. */
 export const getItemPack = (item: Pick<ItemRow, 'packQty' | 'secondaryUnitId' | 'conversionRate'>): Pack | undefined =>
@@ -73,7 +80,7 @@ export const getPartyItemLastPrice = (partyId: Id, itemId: Id, before?: StoredDo
 
 /**
  * What a party last paid for an item, for a unit that holds `size` base units. It holds in any unit, but a part sets no
- * price for whole ones, and a pack with a price of its own none for others.
+ * price for whole ones, a pack with a price of its own none for others, and a wholesale bill none at all.
  */
 function lastPriceOf(item: Item, size: number, partyId: Id, before?: StoredDoc): number | undefined {
   if (!partyId || !item) return undefined;
@@ -82,7 +89,8 @@ function lastPriceOf(item: Item, size: number, partyId: Id, before?: StoredDoc):
     const sold = sizeSold(item, line);
     return sold === withoutDust(size) || (sold >= 1 && sold !== pricedPack && size !== pricedPack);
   };
-  const line = lastPricedLine(ledgerBefore(partyId, before), item.id, item, sets);
+  const bills = ledgerBefore(partyId, before).filter((bill) => !isSoldWholesale(item, bill));
+  const line = lastPricedLine(bills, item.id, sets);
   return line && (soldOf(line).price * size) / sizeSold(item, line);
 }
 

@@ -1,4 +1,13 @@
-import { getItemById, getPartyById, getUsualPrice, itemNamesOf, lineAsSold, partyNameOf, toBaseQty } from '#data/books';
+import {
+  getItemById,
+  getPartyById,
+  getUsualPrice,
+  isSoldWholesale,
+  itemNamesOf,
+  lineAsSold,
+  partyNameOf,
+  toBaseQty,
+} from '#data/books';
 import { printedBalanceOf, printedOpenOf } from '#services/printing/printedBalance';
 import { fiscalNumberOf } from '#services/tax/storedSales';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
@@ -10,7 +19,7 @@ import { chargedPercent, costOf, withoutDust } from '#shared/rules/amounts';
 import { todayStr } from '#shared/rules/dates';
 import { isPayment } from '#shared/rules/documentKinds';
 import { paymentLabel } from '#shared/rules/paymentMethods';
-import { billTaxRate, isStoredWholesaleLine, wholesalePriceFor } from '#shared/rules/prices';
+import { billTaxRate, wholesalePriceFor } from '#shared/rules/prices';
 import { billKindOf, printedOfItem } from '../bill';
 
 /**
@@ -62,7 +71,7 @@ export async function missingReceiptOf({ savedAt, received = 0 }: DueReceipt, do
 /** What one of the line's unit costs who buys fewer. */
 function priceBeforeWholesale(doc: StoredDoc, line: MovedLine | undefined): number | undefined {
   const item = line && getItemById(line.itemId);
-  if (doc.docKey !== 'sale-invoices' || !item || !isStoredWholesaleLine(item, line, doc)) return undefined;
+  if (doc.docKey !== 'sale-invoices' || !item || !isSoldWholesale(item, doc)) return undefined;
   const { qty, price } = lineAsSold(line);
   const size = withoutDust(toBaseQty(item, line) / qty);
   return price === wholesalePriceFor(item, size) ? getUsualPrice(item, size) : undefined;
