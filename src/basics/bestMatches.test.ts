@@ -44,8 +44,10 @@ it('finds the size that was typed before those in which its letter only begins a
     'milk 1.5': 'Milk 1.5L',
     'milk 1': 'Milk 1L',
     lays: "Lay's Masala",
+    'linen m mid': 'Linen Shirt M Midnight Blue',
+    'linen s mus': 'Linen Shirt (S) Mustard',
   };
-  const names = ['Displays', ...Object.values(best)];
+  const names = ['Displays', 'Linen Shirt (L) Mustard', 'Linen Shirt XS Midnight Blue', ...Object.values(best)];
   for (const [typed, name] of Object.entries(best)) expect(bestMatches(names, typed, (one) => one)[0]).toBe(name);
 });
 

@@ -1,5 +1,5 @@
 import { comparable } from './comparable';
-import { hasWord, unpunctuatedFor, withoutPunctuation, wordsFinder } from './textSearch';
+import { hasWord, typedWords, unpunctuatedFor, withoutPunctuation, wordsFinder } from './textSearch';
 
 /** How well a text matches what was typed. The higher, the better. */
 const MATCH = { none: 0, words: 1, inside: 2, word: 3, start: 4, whole: 5 };
@@ -15,22 +15,26 @@ function matcherFor(typed: string): (text: string) => number {
   };
 }
 
-/** Where the last typed word stands in a text as a whole one, as the 1 does in "1L"; -1 if it doesn't. */
-const lastWordAt = (text: string, typed: string): number =>
-  ` ${text.replace(/\d(?=[^\d\s.,])/g, '$& ')} `.indexOf(` ${typed.slice(typed.lastIndexOf(' ') + 1)} `);
+/** What parts the words of a text. "1L" is two, but "men's" is one, or its s would be a size. */
+const BETWEEN_WORDS = /(?<=\d)(?=[^\d\s.,])|[^\p{L}\p{M}\p{N}.'-]+/gu;
 
-/**
- * How closely a text has what was typed, from 0 to 2: as it stands, and with its last word as a whole one. Both are
- * `comparable`.
- */
+/** How many typed words stand in a text as whole ones, and where the last typed one does. */
+function wholeWords(text: string, typed: string): { count: number; lastAt: number } {
+  const spaced = ` ${text.replace(BETWEEN_WORDS, ' ')} `;
+  const places = typedWords(typed).map((word) => spaced.indexOf(` ${word} `));
+  const last = places.at(-1) ?? -1;
+  return { count: places.filter((at) => at >= 0).length, lastAt: last < 0 ? Number.MAX_SAFE_INTEGER : last };
+}
+
+/** How closely a text has what was typed: as it stands, and each of its words as a whole one. Both are `comparable`. */
 export const closenessOf = (text: string, typed: string): number =>
-  Number(text.includes(typed)) + Number(lastWordAt(text, typed) >= 0);
+  Number(text.includes(typed)) + wholeWords(text, typed).count;
 
 /**
  * The rows whose text contains what was typed or has its words, best matches first, and after them those that only
- * `othersOf` finds, such as a phone number or a code. Of rows that match equally well, those come first in which the last
- * word is a whole one, and the sooner it stands there: "men s" means "Men's Shirt S", and "bella 30" "Belladonna 30, 30 ml"
- * before "Belladonna 200, 30 ml". The others keep their order. A blank text finds all.
+ * `othersOf` finds, such as a phone number or a code. Of rows that match equally well, those come first that have more of the
+ * typed words as whole ones, and then the sooner the last one stands there: "shirt m mid" means "Shirt M Midnight", and
+ * "bella 30" "Belladonna 30, 30 ml" before "Belladonna 200, 30 ml". The others keep their order. A blank text finds all.
  */
 export function bestMatches<Row>(
   rows: readonly Row[],
@@ -42,14 +46,13 @@ export function bestMatches<Row>(
   if (!sought) return rows;
   const plain = unpunctuatedFor(sought);
   const [matchOf, matchOfPlain] = [matcherFor(sought), matcherFor(withoutPunctuation(sought))];
-  const found: { row: Row; match: number; at: number }[] = [];
+  const found: { row: Row; match: number; count: number; lastAt: number }[] = [];
   for (const row of rows) {
     const text = comparable(textOf(row));
     const match = matchOf(text) || matchOfPlain(plain(text));
     const isFound = match !== MATCH.none;
     if (!isFound && !(othersOf && comparable(othersOf(row)).includes(sought))) continue;
-    const at = isFound ? lastWordAt(text, sought) : 0;
-    found.push({ row, match, at: at < 0 ? Number.MAX_SAFE_INTEGER : at });
+    found.push({ row, match, ...wholeWords(isFound ? text : '', sought) });
   }
-  return found.sort((a, b) => b.match - a.match || a.at - b.at).map(({ row }) => row);
+  return found.sort((a, b) => b.match - a.match || b.count - a.count || a.lastAt - b.lastAt).map(({ row }) => row);
 }

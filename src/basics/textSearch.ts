@@ -17,9 +17,12 @@ export function hasWord(text: string, typed: string): boolean {
   return false;
 }
 
-/** Makes a function that tells whether a text has each of several typed words, in any order. "1kg" is two, as in "1 kg". */
+/** "1kg" is two, as in "1 kg". */
+export const typedWords = (typed: string): string[] => typed.split(/\s+|(?<=\d)(?=\p{L})/u);
+
+/** Makes a function that tells whether a text has each of several typed words, in any order. */
 export function wordsFinder(typed: string): (text: string) => boolean {
-  const words = typed.split(/\s+|(?<=\d)(?=\p{L})/u);
+  const words = typedWords(typed);
   return (text) => words.length > 1 && words.every((word) => hasWord(text, word));
 }
 
