@@ -36,7 +36,7 @@ function draftOf(rows: object[], chosen: Omit<BillRules, 'taxRates'>, discountPc
   return { docKey: 'sale-invoices', items, subtotal, discount, tax, taxRate, total } as unknown as LedgerDraft;
 }
 
-it('takes whatever a screen works out, and no tax that is named and not charged', () => {
+it('takes whatever a screen works out, and no tax that is named and not charged', { retry: 0 }, () => {
   const discount = fc.constantFrom('', '5', '12.5', '33.3333', '99');
   fc.assert(
     fc.property(fc.array(ROW, { minLength: 1, maxLength: 20 }), RULES, discount, fc.boolean(), (...bill) => {
