@@ -471,6 +471,25 @@ it('reports a sale by itself whose page has gone without asking for it', async (
   expect(reported.mock.calls.map(([ref]) => ref)).toEqual(['INV-1']);
 });
 
+it('corrects no sale between its save and its report, nor names a tax on it that it never had', async () => {
+  const shop = await openShop();
+  shop.open.db.exec(SOAP_IN_PACKETS);
+  const taxIntegration = { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'FBR' };
+  const write = writeOf(shop, { taxIntegration });
+  const draft = { ...ONE_SOLD, ref: 'INV-1', subtotal: 250, balance: 0 } as LedgerDraft;
+  let hear: (answer: null) => void = () => undefined;
+  vi.spyOn(shop.service, 'reportSale').mockReturnValueOnce(new Promise((done) => (hear = done)));
+  await write({ kind: 'postLedgerTxn', draft });
+  const pk = shop.open.db.prepare("SELECT id FROM sales WHERE reference_no = 'INV-1'").pluck().get() as number;
+  const correct = (charged: object) =>
+    write({ kind: 'postLedgerTxn', draft: { ...draft, ...charged }, source: { table: 'sales', pk } });
+  await expect(correct({ note: 'Gift' })).rejects.toThrow('about to hear of this sale');
+  hear(null);
+  await new Promise(setImmediate);
+  await expect(correct({ taxRate: 17 })).rejects.toThrow('the sums of this document');
+  await correct({ note: 'Gift' });
+});
+
 it("takes no sale without SRB's tax while SRB hears of it", async () => {
   const taxIntegration = { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'SRB' } as const;
   const sell = (charged: object) => storedOf({ subtotal: 250, ...charged }, { taxIntegration });

@@ -33,7 +33,7 @@ import { mergeIn } from '#shared/settings/merge';
 import { putSecrets } from '#shared/settings/secrets';
 import { LARGEST_NUMBER, type HostSettings } from '#shared/settings/settings';
 import { reportsSales } from '#shared/settings/taxReporting';
-import { billTaxRate } from '#shared/rules/prices';
+import { billTaxRate, taxRatesIn, taxRatesKept } from '#shared/rules/prices';
 import type { TaxSubmitResult } from '#shared/tax/invoice';
 import { srbTaxRate } from '#shared/tax/srbTaxRate';
 import { submitTaxInvoice } from '#shared/tax/submit';
@@ -117,15 +117,15 @@ export const registerErpIpc = (
   getSettings: () => HostSettings,
   secrets: Pick<Secrets, 'all'>,
 ): { reportsDone(): Promise<void> } => {
-  const underWay = new Set<Promise<unknown>>();
+  const underWay = new Map<string, Promise<unknown>>();
   const submit = async (ref: string): Promise<TaxSubmitResult | null> => {
     const own = putSecrets(getSettings(), Object.fromEntries(await secrets.all()));
     return erp.reportSale(ref, (sale) => submitTaxInvoice(sale, mergeIn(DEFAULTS, own), fetchBy(new CallsHere())));
   };
   const report = (ref: string): ReturnType<typeof submit> => {
     const answer = submit(ref);
-    underWay.add(answer);
-    answer.catch(() => undefined).finally(() => underWay.delete(answer));
+    underWay.set(ref, answer);
+    answer.catch(() => undefined).finally(() => underWay.delete(ref));
     return answer;
   };
   /** What the tax authority has said of each sale, until its page asks. */
@@ -155,7 +155,7 @@ export const registerErpIpc = (
           );
         const [settings, toEdit] = [getSettings(), needToEdit(asked.kind)];
         return {
-          ...withShopsRules(await asEntered(erp.executor, asked, settings), settings),
+          ...withShopsRules(await asEntered(erp.executor, asked, settings, (ref) => underWay.has(ref)), settings),
           onlyAdds: toEdit !== undefined && !(await may(toEdit)),
           onlyToday: !(await may('owner')) && !(await hasShopsBooks()),
         };
@@ -190,11 +190,16 @@ export const registerErpIpc = (
       return answer;
     },
   });
-  return { reportsDone: async () => void (await Promise.allSettled(underWay)) };
+  return { reportsDone: async () => void (await Promise.allSettled(underWay.values())) };
 };
 
 /** What is entered, by what the host knows of it. Imports bring other days and numbers. */
-async function asEntered(executor: ErpExecutor, op: ErpWriteOp, settings: HostSettings): Promise<ErpWriteOp> {
+async function asEntered(
+  executor: ErpExecutor,
+  op: ErpWriteOp,
+  settings: HostSettings,
+  isBeingReported: (ref: string) => boolean,
+): Promise<ErpWriteOp> {
   if (op.kind === 'closeFiscalYear') await assertOpenYear(executor, op);
   if (!('draft' in op)) return op;
   if (isImport(op)) {
@@ -216,6 +221,14 @@ async function asEntered(executor: ErpExecutor, op: ErpWriteOp, settings: HostSe
     if (!isSameNumber || (before.date !== op.draft.date && !settings.toggles.txn_backdate))
       throw new Error('Nothing was saved: a correction keeps the number and the day. Load the page anew.');
     const isReported = 'taxAuthorityStatus' in before && before.taxAuthorityStatus !== 'not_applicable';
+    // It would hear of the correction, and the books would say that it has heard of the sale.
+    if (
+      isReported &&
+      !before.taxAuthorityError &&
+      before.taxAuthorityStatus === 'pending' &&
+      isBeingReported(before.ref)
+    )
+      throw new Error('The tax authority is about to hear of this sale. Save again in a moment.');
     if (isReported) assertTaxed(op.draft, settings, before);
     return withLines(op, await calledByWhatTheyMove(executor, op.draft.items, before.items));
   }
@@ -335,23 +348,18 @@ function withShopsRules(op: ErpWriteOp, settings: HostSettings): ErpWriteOp {
 function assertTaxed(draft: LedgerDraft | NonLedgerDraft, settings: HostSettings, stored?: StoredDoc): void {
   const { taxIntegration, taxRates } = mergeIn(DEFAULTS, settings);
   if (!reportsSales(taxIntegration)) return;
-  const kept = stored ? [billTaxRate(stored), ...ratesIn(stored)] : [];
   if (taxIntegration.integrationType !== 'SRB') {
-    const known = [0, ...kept, ...taxRates.map(({ rate }) => rate)];
-    const unknown = ratesIn(draft).find((rate) => !known.includes(rate));
+    const known = [...(stored ? taxRatesKept(stored) : [0]), ...taxRates.map(({ rate }) => rate)];
+    const unknown = taxRatesIn(draft).find((rate) => !known.includes(rate));
     if (unknown === undefined) return;
     throw new Error(`Nothing was saved: this shop has no tax of ${unknown}%. Choose the tax anew.`);
   }
   const { total, subtotal = total, discount = 0, tax = 0, paymentMethod } = draft;
   const rate = srbTaxRate(taxIntegration, paymentMethod ?? 'cash');
-  if ([rate, kept[0] ?? rate].every((one) => Math.abs(((subtotal - discount) * one) / 100 - tax) > 0.02))
+  const rates = [rate, ...(stored ? [billTaxRate(stored)] : [])];
+  if (rates.every((one) => Math.abs(((subtotal - discount) * one) / 100 - tax) > 0.02))
     throw new Error(`Nothing was saved: SRB's tax on this sale is ${rate}%. Load the page anew.`);
 }
-
-const ratesIn = ({ taxRate = 0, items }: Pick<StoredDoc, 'taxRate' | 'items'>): number[] => [
-  taxRate,
-  ...items.map((line) => line.taxRate ?? 0),
-];
 
 /** The receipt that prints as soon as this is stored. The books number new payments themselves, so theirs has no name yet. */
 function receiptAfter(op: ErpWriteOp): DueReceipt | undefined {

@@ -81,6 +81,16 @@ export function billTaxRate({ subtotal = 0, discount = 0, tax = 0, taxRate }: Bi
   return taxRate || (taxed > 0 ? chargedPercent(tax, taxed) : 0);
 }
 
+/** The rates that a document names, for itself and in its rows. */
+export const taxRatesIn = ({ taxRate = 0, items }: Taxed): number[] => [
+  taxRate,
+  ...items.map((line) => line.taxRate ?? 0),
+];
+
+/** Those that a correction may name: the stored ones, or none. */
+export const taxRatesKept = (stored: BillTax & Taxed): number[] => [0, billTaxRate(stored), ...taxRatesIn(stored)];
+
+type Taxed = Pick<LedgerTxnRow, 'taxRate'> & { items: readonly Pick<LedgerLine, 'taxRate'>[] };
 type BillTax = Pick<LedgerTxnRow, 'subtotal' | 'discount' | 'tax' | 'taxRate'>;
 
 /** The newest of the documents in which `lineOf` finds a line, with that line. */

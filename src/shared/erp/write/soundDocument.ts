@@ -4,6 +4,7 @@ import { costOf } from '../../rules/amounts';
 import { balanceOrNothing } from '../../rules/balances';
 import { addsUp, isChargedAsSaid } from '../../rules/bill';
 import { isPayment } from '../../rules/documentKinds';
+import { taxRatesIn, taxRatesKept } from '../../rules/prices';
 import type { ErpWriteOp } from '../writeOp';
 import { saleOfOffer } from './sales';
 import { isAccountedFor } from './settlement';
@@ -44,7 +45,8 @@ const isCharged = (draft: Draft, isOffered: boolean): boolean =>
 /** Old bills, and those of other services, have charges that none of their rows says. They stay while the rows cost the same. */
 const isChargedAsBefore = (draft: Draft, stored: StoredDoc): boolean =>
   (['total', 'subtotal', 'discount', 'tax'] as const).every((sum) => num(draft[sum]) === num(stored[sum])) &&
-  balanceOrNothing(worthOf(draft) - worthOf(stored)) === 0;
+  balanceOrNothing(worthOf(draft) - worthOf(stored)) === 0 &&
+  taxRatesIn(draft).every((rate) => taxRatesKept(stored).includes(rate));
 
 const worthOf = ({ items }: Pick<Draft, 'items'>): number =>
   items.reduce((worth, { qty, price }) => worth + costOf(qty, price), 0);
