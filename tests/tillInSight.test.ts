@@ -112,6 +112,15 @@ it('keeps the toasts of long names off the rows', async () => {
   await page.close();
 });
 
+it('lists a long name to its end, where the size and the colour stand', async () => {
+  const page = await open('till', SCREEN);
+  await page.getByLabel(SEARCH_BOX).pressSequentially('bombay', { delay: 100 });
+  const name = page.getByRole('option').getByText(LONG_NAME);
+  await name.waitFor();
+  expect(await name.evaluate((text) => text.scrollWidth <= text.clientWidth)).toBe(true);
+  await page.close();
+});
+
 it('has room for names and for the low-stock notice in a narrow window', async () => {
   await shop.office.evaluate(() =>
     api!.settings.set({ checks: { ai_mrp: true, ai_mrpBatchTracking: true, ai_expiryTracking: true } }),

@@ -13,7 +13,7 @@ import { flushSync } from 'react-dom';
 import { Portal, makeStyles, mergeClasses, tokens, useMergedRefs, usePositioning } from '@fluentui/react-components';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { MARKED } from '../theme/marked';
-import { ONE_LINE } from '../theme/oneLine';
+import { WHOLE_NAME } from '../theme/oneLine';
 import { focusOn } from './figureBoxes';
 import { holdFocused } from './openList';
 import { LINE } from '../theme/card';
@@ -91,19 +91,23 @@ const useStyles = makeStyles({
   lines: { boxSizing: 'border-box' },
   line: {
     boxSizing: 'border-box',
-    height: `${LINE_HEIGHT}px`,
+    minHeight: `${LINE_HEIGHT}px`,
     display: 'flex',
     alignItems: 'center',
     gap: tokens.spacingHorizontalS,
-    paddingInline: tokens.spacingHorizontalS,
+    padding: `${tokens.spacingVerticalXS} ${tokens.spacingHorizontalS}`,
     borderRadius: tokens.borderRadiusMedium,
-    whiteSpace: 'nowrap',
     cursor: 'pointer',
     ':hover': { backgroundColor: tokens.colorNeutralBackground1Hover },
   },
   marked: MARKED,
-  text: ONE_LINE,
-  detail: { flexShrink: 0, color: tokens.colorNeutralForeground3, fontSize: tokens.fontSizeBase200 },
+  text: WHOLE_NAME,
+  detail: {
+    flexShrink: 0,
+    whiteSpace: 'nowrap',
+    color: tokens.colorNeutralForeground3,
+    fontSize: tokens.fontSizeBase200,
+  },
   notice: { color: tokens.colorNeutralForeground2 },
   action: { color: tokens.colorBrandForeground1, fontWeight: tokens.fontWeightSemibold },
 });
@@ -372,6 +376,8 @@ function Lines<Option extends PickOption>({ ref, id, lines, active, isMeasured, 
             line && (
               <div
                 key={line.key}
+                ref={drawn.measureElement}
+                data-index={index}
                 id={`${id}-${index}`}
                 role="option"
                 aria-selected={index === active}

@@ -8,7 +8,7 @@ import type { GridTableProps } from './GridTable';
 import { RowMenu } from './RowMenu';
 import { WarningSign } from './WarningSign';
 import { BARE_BUTTON } from '../theme/bareButton';
-import { ONE_LINE } from '../theme/oneLine';
+import { ONE_LINE, WHOLE_NAME } from '../theme/oneLine';
 import { CARD, LINE } from '../theme/card';
 
 interface CardListProps extends GridTableProps {
@@ -33,7 +33,7 @@ const useStyles = makeStyles({
     ':focus-visible': { outline: `2px solid ${tokens.colorStrokeFocus2}` },
   },
   head: { display: 'flex', alignItems: 'center', gap: tokens.spacingHorizontalS, minHeight: '32px' },
-  title: { flex: '1 1 0', fontWeight: tokens.fontWeightSemibold },
+  title: { ...WHOLE_NAME, flex: '1 1 0', minWidth: 0, fontWeight: tokens.fontWeightSemibold },
   amount: { fontWeight: tokens.fontWeightSemibold, whiteSpace: 'nowrap' },
   strike: { textDecorationLine: 'line-through' },
   fields: {
@@ -126,11 +126,7 @@ function Card({ row, place, count, title, amount, fields, onRowClick, selection 
   const struck = strike && styles.strike;
   const titleId = useId();
   const name = title && (
-    <span
-      id={titleId}
-      className={mergeClasses(styles.line, styles.title, struck)}
-      style={{ color: colors?.[title.key] }}
-    >
+    <span id={titleId} className={mergeClasses(styles.title, struck)} style={{ color: colors?.[title.key] }}>
       {cells[title.key] || '—'}
     </span>
   );
