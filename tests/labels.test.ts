@@ -43,7 +43,12 @@ it('asks for an item first', async () => {
   const form = { salePrice: 1250, stock: 5 };
   await shop.write({
     kind: 'createItem',
-    form: { ...form, name: 'Basmati <b>Rice</b>, extra long grain, 5 kg', itemCode: EAN, altBarcodes: [UPC] },
+    form: {
+      ...form,
+      name: 'Basmati <b>Rice</b> of the Punjab, aged for two years, extra long grain, 5 kg',
+      itemCode: EAN,
+      altBarcodes: [UPC],
+    },
   });
   await settings().waitFor();
 });

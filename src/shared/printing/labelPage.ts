@@ -36,7 +36,7 @@ export const barsWidthMm = (size: LabelSize): number => LABEL_DIMENSIONS_MM[size
 
 /** A label on the screen, as it will be printed. `alt` describes its code. */
 export function labelOnScreen(label: Label, size: LabelSize, alt: string): Html {
-  const content = markupOf(label, alt);
+  const content = markupOf(label, size, alt);
   const { widthMm } = LABEL_DIMENSIONS_MM[size];
   return html`<style>${styleOf(size, content)}</style><div class="sticker" style="width:${widthMm}mm">${content}</div>`;
 }
@@ -50,7 +50,7 @@ export function labelPage(
 ): { html: string; pageSize: PageOptions['pageSize'] } {
   const { widthMm, heightMm } = LABEL_DIMENSIONS_MM[size];
   const isSheet = size === SHEET_SIZE;
-  const content = markupOf(label);
+  const content = markupOf(label, size);
   const layout = isSheet
     ? html`@page { size: A4 portrait; margin: 10mm; }
 body { display: grid; grid-template-columns: repeat(3, 1fr); gap: 6mm; }`
@@ -83,8 +83,6 @@ const ONE_LINE = html`white-space: nowrap; text-overflow: ellipsis;`;
 
 function styleOf(size: LabelSize, content: Html): Html {
   const { heightMm, gap } = LABEL_DIMENSIONS_MM[size];
-  // A second line of the name would leave too little height for a QR code, or for bars over a note.
-  const isLow = heightMm < 30;
   // Urdu letters reach further down, and would be cut off at the normal line height.
   const isUrdu = hasRightToLeft(content.markup);
   return html`.sticker {
@@ -92,8 +90,7 @@ function styleOf(size: LabelSize, content: Html): Html {
   * { box-sizing: border-box; }
   .label { display: flex; flex-direction: column; align-items: center; justify-content: center; height: ${heightMm}mm; padding: 2mm; overflow: hidden; break-inside: avoid; text-align: center; }
   .label > * { flex-shrink: 0; max-width: 100%; overflow: hidden; }
-  .name { display: -webkit-box; -webkit-box-orient: vertical; -webkit-line-clamp: 2; margin-bottom: ${gap}mm; ${WITH_ELLIPSIS} font-size: 11px; font-weight: 600; overflow-wrap: anywhere; }
-  ${isLow && html`.name:has(~ .square, ~ .note) { display: block; ${ONE_LINE} }`}
+  .name { display: -webkit-box; -webkit-box-orient: vertical; margin-bottom: ${gap}mm; ${WITH_ELLIPSIS} font-weight: 600; overflow-wrap: anywhere; }
   .label > .bars, .label > .square { flex-shrink: 1; min-height: 0; }
   .bars { width: 100%; height: calc(12mm + 4px); padding: 2px 4px; }
   .square { width: 84px; height: 84px; object-fit: contain; image-rendering: pixelated; }
@@ -105,11 +102,20 @@ function styleOf(size: LabelSize, content: Html): Html {
 }
 
 /** The image shrinks when the texts need its room. A long text is cut at its end, on the left in Urdu. */
-const markupOf = ({ name, image, code, price, note }: Label, alt = ''): Html =>
-  html`<div class="label">${[
-    name && html`<div class="name" dir="auto">${name}</div>`,
+function markupOf({ name = '', image, code, price, note }: Label, size: LabelSize, alt = ''): Html {
+  const { widthMm, heightMm } = LABEL_DIMENSIONS_MM[size];
+  // A second line of the name would leave too little height for a QR code, or for bars over a note.
+  const lines = heightMm < 30 && (image?.shape === 'square' || note) ? 1 : 2;
+  // Letters take some two millimetres. A longer name gets smaller ones, as the size and the colour stand at its end.
+  const isLong = name.length > (lines * widthMm) / 2;
+  const fit = isLong
+    ? `-webkit-line-clamp: ${lines + 1}; font-size: 8px`
+    : `-webkit-line-clamp: ${lines}; font-size: 11px`;
+  return html`<div class="label">${[
+    name && html`<div class="name" style="${fit}" dir="auto">${name}</div>`,
     image && html`<img class="${image.shape}" src="${image.source}" alt="${alt}">`,
     code && html`<div class="code">${typed(code)}</div>`,
     price && html`<div class="price">${price}</div>`,
     note && html`<div class="note" dir="auto">${note}</div>`,
   ]}</div>`;
+}
