@@ -87,7 +87,7 @@ export class Meant {
     const goods = this.goods();
     const sum = goods.reduce((all, [, , cost]) => all + cost, 0);
     const discount = Math.round(round(sum * this.discount)) / 100;
-    const tax = Math.round(round((sum * (100 - this.discount) * this.tax) / 100)) / 100;
+    const tax = Math.round(round((sum - discount) * this.tax)) / 100;
     const total = round(sum - discount + tax);
     return { party: this.party, goods, total, paid: round(Math.min(total, this.received ?? total)) };
   }
