@@ -5,7 +5,7 @@ import type { Secrets } from '#platform/secrets';
 import type { AppWindows } from '#platform/windows';
 import { previewUrlsOf, type Deployment } from '#shared/deployment/deployment';
 import { needOfReceipt } from '#shared/erp/writeNeeds';
-import { isNumberTaken } from '#shared/erp/write/documentRows';
+import { isAny } from '#shared/db/executor';
 import { isStoredWrite } from '#shared/erp/write/storedWrites';
 import { DOC_KINDS } from '#shared/rules/documentKinds';
 import { hasHeardAll } from '#shared/sync/books/restored';
@@ -113,8 +113,8 @@ export function registerAllIpc(
     isStored: (writeId) => isStoredWrite(services.erp.executor, writeId),
     async isInBooks({ docKey, ref }) {
       const { table } = DOC_KINDS[docKey];
-      // A payment has no number of its own.
-      return table === 'deposits' || isNumberTaken(services.erp.executor, table, ref);
+      const rows = table === 'deposits' ? "deposits WHERE coalesce(v_no, 'DEP-' || id)" : `${table} WHERE reference_no`;
+      return isAny(services.erp.executor, `${rows} = ?`, [ref]);
     },
     mayPrint: (docKey) => isAllowed(signedIn, [needOfReceipt(docKey)]),
   });

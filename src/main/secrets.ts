@@ -1,3 +1,4 @@
+import { z } from 'zod';
 import type { BridgeServer } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
 import { isMet } from '#shared/permissions/needs';
@@ -18,7 +19,7 @@ const isScreenSecret = (name: string): boolean => isPersonsSecret(name) || isSet
 export function registerSecretsIpc(
   bridge: BridgeServer,
   secrets: Secrets,
-  signedIn: Pick<SignedIn, 'takeDevice' | 'owner' | 'rights' | 'isOwnToken'>,
+  signedIn: Pick<SignedIn, 'takeDevice' | 'owner' | 'rights' | 'isOwnToken' | 'person'>,
   tokens: Tokens,
 ): void {
   const ownerText = async (): Promise<string | undefined> => {
@@ -32,7 +33,8 @@ export function registerSecretsIpc(
     const { kind } = await signedIn.rights();
     const isIn = kind === 'owner' || kind === 'limited';
     if (isIn && !(await signedIn.isOwnToken(tokenIn(session ?? '')))) throw new Error(NOT_THAT_SESSION);
-    if (session) await secrets.set(SESSION_SECRET, session);
+    if (session)
+      await secrets.set(SESSION_SECRET, kind === 'signedOut' ? session : named(session, await signedIn.person()));
     else await secrets.delete(SESSION_SECRET);
   };
   bridge.register('secrets', {
@@ -70,6 +72,13 @@ export function registerSecretsIpc(
       bridge.pushExcept(caller, 'secrets:changed', { name, value: name === SESSION_SECRET ? null : stored });
     },
   });
+}
+
+/** After a start, the sign-in screen says by it who is in. So it names them as the service does, whatever a page writes there. */
+function named(session: string, person: Awaited<ReturnType<SignedIn['person']>>): string {
+  const { user, ...others } = z.looseObject({ user: z.looseObject({}) }).parse(JSON.parse(session));
+  const { cloudBooks = others.cloudBooks } = person;
+  return JSON.stringify({ ...others, cloudBooks, user: { ...user, ...person } });
 }
 
 /** What whoever is signed in gets to see of a password or key of the settings. Null for nothing at all. */

@@ -506,7 +506,7 @@ it("takes no sale without SRB's tax while SRB hears of it", async () => {
   expect(await correct({ total: 275, tax: 25, taxRate: 10 })).toMatchObject({ tax: 25 });
 });
 
-it('reports no tax that the shop has never had', async () => {
+it('takes no tax that the shop has never had, and of a total only its paisas off', async () => {
   const taxIntegration = { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'FBR' } as const;
   const sell = (taxRate: number, settings: object) => {
     const tax = taxRate * 2.5;
@@ -514,7 +514,8 @@ it('reports no tax that the shop has never had', async () => {
   };
   await expect(sell(1, { taxIntegration })).rejects.toThrow('no tax of 1%');
   expect(await sell(17, { taxIntegration })).toMatchObject({ tax: 42.5 });
-  expect(await sell(1, {})).toMatchObject({ tax: 2.5 });
+  await expect(sell(1, {})).rejects.toThrow('no tax of 1%');
+  await expect(storedOf({ subtotal: 250, total: 249.5 }, {})).rejects.toThrow('the sums of this document');
   // At half of twice the price, the tax would be that of nothing.
   const halved = { total: 250, discount: 250, taxRate: 17, items: [{ itemId: 900, qty: 1, price: 500 }] };
   await expect(storedOf(halved, { taxIntegration })).rejects.toThrow('the sums of this document');

@@ -229,10 +229,11 @@ async function asEntered(
       isBeingReported(before.ref)
     )
       throw new Error('The tax authority is about to hear of this sale. Save again in a moment.');
-    if (isReported) assertTaxed(op.draft, settings, before);
+    assertTaxed(op.draft, settings, before);
     return withLines(op, await calledByWhatTheyMove(executor, op.draft.items, before.items));
   }
   assertSound(op);
+  if (!op.converts) assertTaxed(op.draft, settings);
   await assertNumberFollows(executor, op.draft, settings);
   // What is converted keeps the day and the lines of the offer.
   if (op.converts) return op;
@@ -340,25 +341,26 @@ function withShopsRules(op: ErpWriteOp, settings: HostSettings): ErpWriteOp {
   const onlyInStock = !allowNegativeStock && !op.source && op.draft.isFromTill === true;
   const taxAuthorityPending =
     isNew && !isImport(op) && op.draft.docKey === 'sale-invoices' && reportsSales(settings.taxIntegration);
-  if (taxAuthorityPending) assertTaxed(op.draft, settings);
   return { ...op, draft: { ...op.draft, allowNegativeStock, onlyInStock, taxAuthorityPending } };
 }
 
-/** The tax authority hears of the shop's own taxes, and SRB of the one that it sets. A correction may keep what was stored. */
+/** Each tax is one of the shop's, or on a sale the one that SRB sets. A correction may keep what was stored, and a return what was paid. */
 function assertTaxed(draft: LedgerDraft | NonLedgerDraft, settings: HostSettings, stored?: StoredDoc): void {
+  const { docKey, total, subtotal = total, discount = 0, tax = 0, paymentMethod } = draft;
   const { taxIntegration, taxRates } = mergeIn(DEFAULTS, settings);
-  if (!reportsSales(taxIntegration)) return;
-  if (taxIntegration.integrationType !== 'SRB') {
+  const isSetBySrb =
+    docKey === 'sale-invoices' && reportsSales(taxIntegration) && taxIntegration.integrationType === 'SRB';
+  if (isSetBySrb) {
+    const rate = srbTaxRate(taxIntegration, paymentMethod ?? 'cash');
+    const rates = [rate, ...(stored ? [billTaxRate(stored)] : [])];
+    if (rates.every((one) => Math.abs(((subtotal - discount) * one) / 100 - tax) > 0.02))
+      throw new Error(`Nothing was saved: SRB's tax on this sale is ${rate}%. Load the page anew.`);
+  } else if (docKey !== 'sale-return' && docKey !== 'purchase-return') {
     const known = [...(stored ? taxRatesKept(stored) : [0]), ...taxRates.map(({ rate }) => rate)];
     const unknown = taxRatesIn(draft).find((rate) => !known.includes(rate));
-    if (unknown === undefined) return;
-    throw new Error(`Nothing was saved: this shop has no tax of ${unknown}%. Choose the tax anew.`);
+    if (unknown !== undefined)
+      throw new Error(`Nothing was saved: this shop has no tax of ${unknown}%. Choose the tax anew.`);
   }
-  const { total, subtotal = total, discount = 0, tax = 0, paymentMethod } = draft;
-  const rate = srbTaxRate(taxIntegration, paymentMethod ?? 'cash');
-  const rates = [rate, ...(stored ? [billTaxRate(stored)] : [])];
-  if (rates.every((one) => Math.abs(((subtotal - discount) * one) / 100 - tax) > 0.02))
-    throw new Error(`Nothing was saved: SRB's tax on this sale is ${rate}%. Load the page anew.`);
 }
 
 /** The receipt that prints as soon as this is stored. The books number new payments themselves, so theirs has no name yet. */

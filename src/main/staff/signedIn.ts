@@ -196,6 +196,11 @@ export function openSignedIn(secrets: Secrets, device: Device, log: Pick<Log, 'w
       const id = Number(state.user.id ?? NaN);
       return Number.isInteger(id) ? id : undefined;
     },
+    /** Whoever is signed in, or waits to come in, as the service has named them. */
+    async person(): Promise<State['user']> {
+      await loaded;
+      return (state.newcomer ?? state).user;
+    },
     /** The same person, as the author of what is entered. */
     async author(): Promise<DraftAuthor> {
       await loaded;

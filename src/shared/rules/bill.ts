@@ -178,8 +178,12 @@ export function addsUp(
   const sum = subtotal ?? total;
   // By a discount beyond the bill, any tax could stand on it.
   if (discount > sum + rounded) return false;
+  const due = withoutDust(sum - discount + tax);
   // The total may be in whole rupees.
-  return Math.abs(sum - worth) <= rounded && Math.abs(sum - discount + tax - total) < 0.505;
+  const isDue = isOffered
+    ? Math.abs(due - total) < 0.505
+    : [due, roundOff(due, true)].some((one) => Math.abs(one - total) < 0.015);
+  return Math.abs(sum - worth) <= rounded && isDue;
 }
 
 /**

@@ -79,13 +79,9 @@ export interface KeptBill<Draft> {
   author: DraftAuthor;
 }
 
-/**
- * By which its author knows it again. A payment has a party instead of items. What is only typed isn't said: it could be meant
- * for whoever reads it here, as a word of TAVO's.
- */
-export function describeBill({ rows, party, partyId }: BillDraft, total: number): string {
-  const named = rows.filter(({ itemId }) => itemId !== null).map(({ item }) => item);
-  const [first = partyId ? party : '', ...more] = named;
+/** By which its author knows it again. A payment has a party instead of items. */
+export function describeBill({ rows, party }: BillDraft, total: number): string {
+  const [first = party, ...more] = rows.map(({ item }) => item).filter(Boolean);
   const content = more.length > 0 ? `${first} and ${more.length} more` : first;
   return [content, chargedRs(total)].filter(Boolean).join(', ');
 }

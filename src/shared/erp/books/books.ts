@@ -168,8 +168,8 @@ export class Books<Page = never> {
       if (!sale) return null;
       const note = (said: { status: TaxAuthorityStatus; invoiceNo?: string; error?: string }) =>
         this.write({ kind: 'setSaleTaxAuthorityStatus', saleRef: ref, ...said });
-      // Nobody reports it a second time if the program ends before the answer.
-      await note({ status: 'pending', error: 'No answer has come yet' });
+      // Nobody reports it a second time if the program ends before the answer. It is told also where the disk has no room for that.
+      await note({ status: 'pending', error: 'No answer has come yet' }).catch(() => undefined);
       const answer = await submit(sale);
       const said = answer.ok
         ? ({ status: 'synced', invoiceNo: answer.invoiceNumber } as const)

@@ -1,8 +1,9 @@
 import { useRef } from 'react';
+import { chargedRs } from '#data/books';
 import { releaseDraft } from '#data/drafts/drafts';
 import { ConfirmDialog } from '#kit';
 import type { BillDraft } from '../draft';
-import { describeBill, type KeptBill } from '../keptBills';
+import type { KeptBill } from '../keptBills';
 
 interface KeptBillQuestionProps {
   kept: KeptBill<BillDraft>;
@@ -18,7 +19,7 @@ interface KeptBillQuestionProps {
 
 /** Nobody gets somebody else's bill unasked, because it would be saved under their name. */
 export function KeptBillQuestion({ kept, beside = [], what, total, personId, onAnswer }: KeptBillQuestionProps) {
-  const { draft, author } = kept;
+  const { author } = kept;
   const isAnswered = useRef(false);
   const answer = (goesOn: boolean): void => {
     // The dialog also closes after a yes.
@@ -34,7 +35,8 @@ export function KeptBillQuestion({ kept, beside = [], what, total, personId, onA
       icon="none"
       danger={false}
       title={`${what} of ${author.name} is still open`}
-      message={`${describeBill(draft, total)}. If you go on with it, it is saved under your name.`}
+      // What its author has typed could be meant for whoever reads it here, as a word of TAVO's.
+      message={`It comes to ${chargedRs(total)}. If you go on with it, it is saved under your name.`}
       confirmLabel="Go on with it"
       cancelLabel={`Leave it for ${author.name}`}
       onConfirm={() => answer(true)}
