@@ -104,6 +104,13 @@ it('shows what the shop has borrowed as what it owes', async () => {
 });
 
 describe('the tax reports', () => {
+  it('name what was taxed, whatever the total was rounded to', () => {
+    const sums = { subtotal: 1000, discount: 62.5, tax: 168.75, taxRate: 18, total: 1106 };
+    applyHydration({ ...noBooks(), ledger: ledgerOf(testTxn('sale-invoices', 1, sums)) });
+    expect(readReport('gst-report').tiles[0]).toBe('Taxable Value Rs 937.5');
+    expect(readReport('tax-rate').rows).toEqual(['18% | Rs 937.5 | Rs 168.75']);
+  });
+
   it('tell the tax that was taken and not given back, and none where none was', () => {
     const taxed = testTxn('sale-invoices', 1, { total: 1180, tax: 180, taxRate: 18 });
     const untaxed = testTxn('sale-invoices', 2, { total: 100 });

@@ -10,7 +10,9 @@ const soldWithTax = (span: DaySpan): LedgerTxnRow[] => txnsBetween(['sale-invoic
 
 const totalOf = ({ docKey, total }: LedgerTxnRow): number => MONEY_SIGN[docKey] * total;
 const taxOf = ({ docKey, tax = 0 }: LedgerTxnRow): number => MONEY_SIGN[docKey] * tax;
-const taxableOf = (txn: LedgerTxnRow): number => totalOf(txn) - taxOf(txn);
+/** What was sold, after discount. A total may be rounded, and that isn't taxed. */
+const taxableOf = ({ docKey, total, tax = 0, discount = 0, subtotal = total - tax + discount }: LedgerTxnRow): number =>
+  MONEY_SIGN[docKey] * (subtotal - discount);
 
 export const GST_REPORT = report<LedgerTxnRow>({
   columns: [
@@ -67,7 +69,7 @@ function salesByRate(span: DaySpan): TaxedAt[] {
   return [...rates.values()].sort((a, b) => a.rate - b.rate);
 }
 
-/** Divides a sale by tax rate. The parts are scaled so that they add up to its stored total and tax. */
+/** Divides a sale by tax rate. The parts are scaled so that they add up to what was taxed and to its stored tax. */
 function taxedPartsOf(sale: LedgerTxnRow): TaxedAt[] {
   const whole = { rate: rateOf(sale), taxable: taxableOf(sale), tax: taxOf(sale) };
   if (sale.items.every(({ taxRate }) => taxRate === undefined)) return [whole];
