@@ -121,6 +121,9 @@ it("takes only pictures as an item's, and has it ready before the item can be sa
   await dialog.getByText('Preparing the picture…').waitFor();
   expect(await dialog.getByRole('button', { name: 'Save' }).getAttribute('aria-disabled')).toBe('true');
   await dialog.getByRole('img', { name: 'Item' }).waitFor();
+  const isNext = () =>
+    dialog.getByRole('textbox', { name: 'Item Code' }).evaluate((box) => box === document.activeElement);
+  await expect.poll(isNext).toBe(true);
   await dialog.getByRole('button', { name: 'Save' }).click();
   await dialog.waitFor({ state: 'detached' });
   expect((await newest('product')).shown).toMatchObject({ width: 900, height: 1200 });

@@ -7,17 +7,16 @@ const FIELDS =
 export const isUsable = (field: HTMLElement): boolean => field.tabIndex >= 0 && field.getClientRects().length > 0;
 
 /**
- * Goes on from a dialog's list in which a line was taken. What is typed next is meant for the next field, and would lead to
- * another line. From the last field it goes to the button that saves, so that Enter alone leads through any form. From a list
- * that stands in no dialog it goes nowhere, and answers false.
+ * Goes on from where something was chosen in a dialog, such as a line of a list. What is typed next is meant for the next
+ * field, and would lead to another line. From the last field it goes to the button that saves, so that Enter alone leads
+ * through any form. From a list that stands in no dialog it goes nowhere, and answers false.
  */
 export function goToNextField(): boolean {
-  const { activeElement: list } = document;
-  const fields = [...(list?.closest('[role=dialog]')?.querySelectorAll<HTMLElement>(FIELDS) ?? [])].filter(
-    (field) => !field.matches(':disabled') && isUsable(field),
-  );
-  const place = fields.findIndex((field) => field === list);
-  const next = place >= 0 ? fields[place + 1] : undefined;
+  const { activeElement: chosen } = document;
+  const fields = chosen?.closest('[role=dialog]')?.querySelectorAll<HTMLElement>(FIELDS) ?? [];
+  const isBehind = (field: HTMLElement): boolean =>
+    Boolean(chosen && chosen.compareDocumentPosition(field) & Node.DOCUMENT_POSITION_FOLLOWING);
+  const next = [...fields].find((field) => isBehind(field) && !field.matches(':disabled') && isUsable(field));
   focusOn(next);
   return next !== undefined;
 }

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { Link, Spinner, makeStyles, tokens } from '@fluentui/react-components';
 import { CameraRegular, DismissRegular } from '@fluentui/react-icons';
-import { IconButton, focusOn, useDialogAction } from '#kit';
+import { IconButton, focusOn, goToNextField, useDialogAction } from '#kit';
 import { pickImage } from '#services/files/pickFiles';
 import { StoredImage } from '#services/files/StoredImage';
 import { keepPicture } from '#services/files/storedImages';
@@ -36,7 +36,10 @@ export function Picture({ image, onChange }: { image: string | null; onChange: (
   const place = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     // The button that had it went as the picture came, or the other way round.
-    if (document.activeElement === document.body) focusOn(place.current?.querySelector('button'));
+    if (document.activeElement !== document.body) return;
+    focusOn(place.current?.querySelector('button'));
+    // Who goes on with Enter would remove the picture again.
+    if (image) goToNextField();
   }, [image]);
   return (
     <div ref={place} className={styles.picture}>
