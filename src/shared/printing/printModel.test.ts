@@ -179,6 +179,11 @@ describe('a document ready to print', () => {
     ['a return', { isReturn: true }, ['Current Balance 800.00']],
     ['a payment', { isPayment: true, items: [] }, ['Balance 800.00']],
     ['a payment of more than was owed', { isPayment: true, items: [], currentBal: -2000 }, ['Advance 2,000.00']],
+    [
+      'a payment to somebody who owes the shop',
+      { isPayment: true, isPurchase: true, items: [], currentBal: -2000 },
+      ['Receivable 2,000.00'],
+    ],
   ])('ends the totals of %s with the account of its party, and what a customer saved', (_what, doc, expected) => {
     const { thTotals } = build(settings({ checks: { pr_currentBal: true } }), { ...sampleDoc(), ...doc });
     const paid = lines(thTotals).findIndex((line) => line.startsWith('Received'));

@@ -114,11 +114,13 @@ export function paymentTotals({ figures: { received, grandTotal, youSaved }, doc
   const { currentBal = 0 } = doc;
   // A payment's own paper is asked for what is still owed after it.
   const owedLabel = doc.isPayment ? 'Balance' : 'Current Balance';
+  // The shop owes what was paid ahead to it. On the papers of purchases it is the other way round.
+  const aheadLabel = doc.isPurchase ? 'Receivable' : 'Advance';
   return [
     [doc.paidLabel ?? 'Received', money(received ?? 0), says(received) && on('pr_received')],
     [rest.label, money(rest.amount), says(rest.amount) && !doc.isPayment && on('pr_balance')],
     [
-      currentBal < 0 ? 'Advance' : owedLabel,
+      currentBal < 0 ? aheadLabel : owedLabel,
       money(Math.abs(currentBal)),
       on(doc.isPayment ? 'pr_balance' : 'pr_currentBal') && doc.currentBal !== undefined,
     ],
