@@ -37,7 +37,9 @@ export function ConversionDialog({ conversion, ...frame }: ConversionDialogProps
     notes.push(`${formatRs(paidOn(source))} was paid by bank. ${next}`);
   }
 
-  notes.push(...shortItemsOf(conversion).map((item) => `${shortageOf(item)}.`));
+  const short = shortItemsOf(conversion);
+  if (short.length > 0) notes.push('This sells more than there is. To do so all the same, press Convert.');
+  notes.push(...short.map((item) => `${shortageOf(item)}.`));
 
   const idOf = (text: string | undefined) => (text ? Number(text) : undefined);
   const submit = ({ partyId, bankAccountId }: FieldValues) =>
