@@ -37,6 +37,7 @@ const useStyles = makeStyles({
     gap: tokens.spacingHorizontalXS,
     height: '100%',
     overflowX: 'auto',
+    overflowY: 'hidden',
     scrollbarWidth: 'thin',
   },
   tabs: { display: 'flex', height: '100%' },
