@@ -44,14 +44,16 @@ export const dateField = (value = todayStr()): ActionDialogField => ({
  */
 export function bankField(isNeeded: (values: FieldValues) => boolean): ActionDialogField {
   const options = byName(BANK_ACCOUNTS);
-  const missing =
-    options.length > 0 ? 'Bank Account is required' : 'There is no bank account yet. Add one under Bank Accounts.';
+  const [placeholder, missing] =
+    options.length > 0
+      ? ['Select a bank account', 'Bank Account is required']
+      : ['No bank account yet', 'There is no bank account yet. Add one under Bank Accounts.'];
   return {
     key: 'bankAccountId',
     label: 'Bank Account',
     type: 'select',
     options,
-    placeholder: 'Select a bank account',
+    placeholder,
     value: options.length === 1 ? options[0]?.value : undefined,
     problem: (chosen, values) => (!chosen && isNeeded(values) ? missing : undefined),
   };
