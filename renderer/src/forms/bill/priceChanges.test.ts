@@ -51,6 +51,15 @@ it.each<[string, number | null, typed: [ctn: string, pc: string], asked: unknown
   },
 );
 
+it('names the new price of a carton that follows the one of its pieces', () => {
+  setSettings({ checks: { it_updateSale: true } });
+  applyHydration({ items: [testItem({ id: 1, name: 'Cola', salePrice: 10, packQty: 24, boxPrice: 220 })] });
+  const row = { ...newRow(), itemId: 1, qty: '1', unit: 'Pc', price: '11', priceEdited: true };
+  expect(pricesToAskAbout([row], () => true)).toMatchObject([
+    { newPrice: 11, ofBox: { itemName: 'Cola, Box', oldPrice: 220, newPrice: 242 }, prices: { single: 11 } },
+  ]);
+});
+
 it.each([
   ['1150', 'Tea 200 g: 100 to 95.8333333333', [95.83, 1150, 13_800]],
   ['1200.04', 'Tea 200 g, Doz: 1200 to 1200.04', [100, 1200.04, 14_400.48]],

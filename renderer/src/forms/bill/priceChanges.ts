@@ -1,11 +1,13 @@
-import { getItemById, getUsualPrice, listedName, setItemPriceAction } from '#data/books';
+import { getItemById, getUsualPrice, listedName, packOf, setItemPriceAction } from '#data/books';
 import type { Rights } from '#data/rights/rights';
 import { getSettings } from '#data/settings/settingsStore';
 import type { ItemRow } from '#shared/records/items';
 import { num } from '#shared/records/values';
 import { priceOfOne, withoutDust } from '#shared/rules/amounts';
 import { baseUnitsInOne, type EntryRow } from '#shared/rules/billRows';
+import { withPricesThatFollow } from '#shared/rules/itemEdits';
 import { costsWhatIsInIt, packOfItem } from '#shared/rules/packs';
+import { packName } from './itemUnits';
 
 /** A price as the question about it shows it. */
 interface ShownChange {
@@ -57,7 +59,15 @@ function changeBy(typed: readonly EntryRow[], item: ItemRow): PriceChange | unde
       ? { itemName: name, oldPrice: salePrice, newPrice: single }
       : { itemName: `${name}, ${row.unit}`, oldPrice: usualPriceOf(row), newPrice: row.price };
   });
-  return first && { itemId, ...first, ofBox: second, prices: { single, box: box?.price } };
+  const ofBox = box || !boxPrice ? second : followingBox(item, single);
+  return first && { itemId, ...first, ofBox, prices: { single, box: box?.price } };
+}
+
+/** What a box with a price of its own costs once its pieces have another one, with which it goes up and down. */
+function followingBox(item: ItemRow, salePrice: number): ShownChange | undefined {
+  const after = { ...item, ...withPricesThatFollow({ salePrice }, item) };
+  const [oldPrice, newPrice] = [getUsualPrice(item, packOf(item)), getUsualPrice(after, packOf(item))];
+  return newPrice === oldPrice ? undefined : { itemName: `${listedName(item)}, ${packName(item)}`, oldPrice, newPrice };
 }
 
 /** The price that was typed for a unit which holds `size` base units. */
