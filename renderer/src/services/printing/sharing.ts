@@ -149,5 +149,5 @@ const plainPage = (subject: string, body: string): string =>
   html`<!doctype html>
 <html>
 <head><meta charset="utf-8"><title>${subject}</title></head>
-<body style="padding:24px;font-family:'Segoe UI', Arial, sans-serif"><h2>${subject}</h2><p>${body}</p></body>
+<body style="padding:24px;font-family:'Segoe UI', Arial, sans-serif"><h2>${subject}</h2><p style="white-space:pre-line">${body}</p></body>
 </html>`.markup;
