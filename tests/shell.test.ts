@@ -80,6 +80,28 @@ it.each([
   },
 );
 
+it('shows every entry of the navigation whole, whatever the language', async () => {
+  const page = await openWindow(1366);
+  await button(page, 'Expand').click();
+  const nav = page.getByLabel('Navigation', { exact: true });
+  const cut = () =>
+    nav.evaluate((entries) =>
+      [...entries.querySelectorAll('span')]
+        .filter((text) => text.children.length === 0 && text.clientWidth > 0 && text.scrollWidth > text.clientWidth)
+        .map(({ textContent }) => textContent),
+    );
+  for (const language of ['en', 'ur', 'ar', 'es', 'fr'] as const) {
+    await page.evaluate((to) => globalThis.api?.settings.set({ appearance: { language: to } }), language);
+    for (const { label, submenu = [] } of MAIN_NAV.filter((entry) => entry.submenu)) {
+      await nav.getByRole('button', { name: translate(language, label), exact: true }).click();
+      await nav.getByRole('button', { name: translate(language, submenu[0]?.label ?? ''), exact: true }).waitFor();
+      expect(await cut(), language).toEqual([]);
+    }
+  }
+  await page.evaluate(() => globalThis.api?.settings.set({ appearance: { language: 'en' } }));
+  await page.close();
+});
+
 it('shows a tip only to a pointer that rests, and not again after a click', async () => {
   const page = await openWindow(1366);
   await page.evaluate(() => globalThis.api?.settings.set({ appearance: { language: 'en' } }));

@@ -67,7 +67,7 @@ export const TRANSLATIONS: { langs: readonly LanguageCode[]; rows: Readonly<Reco
       'बिक्री वापसी/ क्रेडिट नोट',
       'مرتجع مبيعات/ إشعار دائن',
       'বিক্রয় ফেরত/ ক্রেডিট নোট',
-      'Devolución de venta/ Nota de crédito',
+      'Venta devuelta/ Abono',
       'Retour de vente/ Avoir',
     ],
     TAVO: ['TAVO', 'TAVO', 'TAVO', 'TAVO', 'TAVO', 'TAVO'],
@@ -95,8 +95,8 @@ export const TRANSLATIONS: { langs: readonly LanguageCode[]; rows: Readonly<Reco
       'खरीद वापसी/ डेबिट नोट',
       'مرتجع مشتريات/ إشعار مدين',
       'ক্রয় ফেরত/ ডেবিট নোট',
-      'Devolución de compra/ Nota de débito',
-      "Retour d'achat/ Note de débit",
+      'Compra devuelta/ Cargo',
+      "Retour d'achat/ Avoir",
     ],
     'Grow Your Business': [
       'اپنا کاروبار بڑھائیں',
@@ -161,10 +161,10 @@ export const TRANSLATIONS: { langs: readonly LanguageCode[]; rows: Readonly<Reco
     'Sync, Share & Backup': [
       'سنک، شیئر اور بیک اپ',
       'सिंक, शेयर और बैकअप',
-      'المزامنة والمشاركة والنسخ الاحتياطي',
+      'المزامنة والنسخ الاحتياطي',
       'সিঙ্ক, শেয়ার ও ব্যাকআপ',
-      'Sincronizar, compartir y respaldar',
-      'Synchronisation, partage et sauvegarde',
+      'Sincronizar y respaldar',
+      'Synchro et sauvegarde',
     ],
     'Sync & Share': [
       'سنک اور شیئر',
@@ -220,7 +220,7 @@ export const TRANSLATIONS: { langs: readonly LanguageCode[]; rows: Readonly<Reco
       'बारकोड जनरेटर',
       'مولد الباركود',
       'বারকোড জেনারেটর',
-      'Generador de códigos de barras',
+      'Generar códigos de barras',
       'Générateur de codes-barres',
     ],
     'Update Items In Bulk': [
@@ -229,7 +229,7 @@ export const TRANSLATIONS: { langs: readonly LanguageCode[]; rows: Readonly<Reco
       'تحديث الأصناف دفعة واحدة',
       'একসাথে আইটেম আপডেট',
       'Actualizar artículos en bloque',
-      'Mettre à jour les articles en masse',
+      'Modifier les articles en lot',
     ],
     'Export Data': [
       'ڈیٹا برآمد کریں',
