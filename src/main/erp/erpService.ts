@@ -117,12 +117,14 @@ export const registerErpIpc = (
   getSettings: () => HostSettings,
   secrets: Pick<Secrets, 'all'>,
 ): { reportsDone(): Promise<void> } => {
-  const underWay = new Map<string, Promise<unknown>>();
   const submit = async (ref: string): Promise<TaxSubmitResult | null> => {
     const own = putSecrets(getSettings(), Object.fromEntries(await secrets.all()));
     return erp.reportSale(ref, (sale) => submitTaxInvoice(sale, mergeIn(DEFAULTS, own), fetchBy(new CallsHere())));
   };
+  const underWay = new Map<string, ReturnType<typeof submit>>();
   const report = (ref: string): ReturnType<typeof submit> => {
+    const known = underWay.get(ref);
+    if (known) return known;
     const answer = submit(ref);
     underWay.set(ref, answer);
     answer.catch(() => undefined).finally(() => underWay.delete(ref));
