@@ -145,7 +145,7 @@ export async function assertNumberFree(
     throw new NumberTakenError(ref);
 }
 
-export async function isNumberTaken(
+async function isNumberTaken(
   exec: ErpExecutor,
   table: 'sales' | 'purchases' | 'quotes',
   ref: string,
