@@ -36,9 +36,9 @@ async function isUsers(
   const table = await readTogether();
   if (!table) return true;
   const { remoteAddress, remotePort, localAddress, localPort } = socket;
-  const [there, here] = [endAt(remoteAddress, remotePort), endAt(localAddress, localPort)];
-  const open = linesOf(there, table).find(({ other, isListening }) => other === here && !isListening);
-  if (open?.hasOwner !== false) return isWanted(open?.user, listenersFor(there, table));
+  const there = endAt(remoteAddress, remotePort);
+  const user = table.users.get(`${there} ${endAt(localAddress, localPort)}`);
+  if (user !== NOBODY_YET) return isWanted(user, listenersFor(there, table));
   await sleep(20);
   return isUsers(socket, isWanted);
 }
@@ -55,12 +55,10 @@ export async function isOthers(address: string, port: number): Promise<boolean> 
 }
 
 /** Those who get the calls to an address: who listens there, or else at its port of all addresses. IPv6 gets those of IPv4 last. */
-function listenersFor(end: string, table: string): number[] {
+function listenersFor(end: string, { listeners }: Table): number[] {
   const [address = '', port] = end.split(':');
   const all = ['0'.repeat(address.length), '0'.repeat(32)];
-  const listenersAt = (place: string): number[] =>
-    linesOf(`${place}:${port}`, table).flatMap(({ user, isListening }) => (isListening ? user : []));
-  return [address, ...all].map(listenersAt).find(({ length }) => length > 0) ?? [];
+  return [address, ...all].map((place) => listeners.get(`${place}:${port}`)).find(Boolean) ?? [];
 }
 
 /** Whether something answers there in time that is no other user's of this computer. Nothing is sent. */
@@ -108,6 +106,9 @@ export async function unforeseen(host: string): Promise<{ host: string; localAdd
 /** An address of IPv4 can be written as one of IPv6, and one of IPv6 can name its network. */
 const withoutExtras = (address: string): string => address.replace(/^::ffff:(?=.*\.)|%.*/g, '');
 
+/** A program that listens hasn't taken the connection so far. */
+const NOBODY_YET = -1;
+
 /**
  * As the table writes it: both as hexadecimal numbers, and each four bytes of the address backwards. The address counts, as
  * another user may take the same ports at 127.0.0.2.
@@ -123,45 +124,38 @@ function endAt(address = '', port = 0): string {
   return `${bytes.replace(/(..)(..)(..)(..)/g, '$4$3$2$1')}:${hex(port)}`;
 }
 
+interface Table {
+  /** Who has which open connection, by the address and port of that end and of the other. */
+  users: Map<string, number>;
+  /** Who listens at an address and port. */
+  listeners: Map<string, number[]>;
+}
+
 const readings = new SerialQueue();
-let latest: string | undefined;
+let latest: Table | undefined;
 
 /** Any user can open so many connections that a reading takes half a second. All who ask meanwhile share the next. */
-async function readTogether(): Promise<string | undefined> {
+async function readTogether(): Promise<Table | undefined> {
   await readings.runLatest(async () => void (latest = await readTable()));
   return latest;
 }
 
-/** Undefined where there is none. */
-async function readTable(): Promise<string | undefined> {
+async function readTable(): Promise<Table | undefined> {
   // Any user can open so many connections that no file can be read. Then nobody is known.
   const unread = (error: unknown): string => (codeOf(error) === 'ENOENT' ? '' : 'unread');
   const files = ['/proc/net/tcp', '/proc/net/tcp6'].map((path) => readFile(path, 'latin1').catch(unread));
-  const table = (await Promise.all(files)).join('\n');
-  return table === '\n' ? undefined : table;
-}
-
-interface Line {
-  /** The address and port of the other end. */
-  other: string;
-  isListening: boolean;
-  user: number;
-  /** Not as long as the program that listens hasn't taken the connection. */
-  hasOwner: boolean;
-}
-
-/** An end that has hung up has no user any more, and its state isn't 01. */
-const LINE = /^ *\d+: (?:0{16}F{4}0{4})?(\w+:\w+) (?:0{16}F{4}0{4})?(\w+:\w+) (01|0A) \S+ \S+ \S+ +(\d+) +\d+ (\d+)/;
-
-/** What the table says of an address and port of this computer. Only its own lines are taken apart: others can make it long. */
-function linesOf(end: string, table: string): Line[] {
-  const lines: Line[] = [];
-  for (let place = table.indexOf(`${end} `); place >= 0; place = table.indexOf(`${end} `, place + 1)) {
-    const start = table.lastIndexOf('\n', place) + 1;
-    const [, own, other = '', state, user, id] = LINE.exec(table.slice(start, start + 200)) ?? [];
-    if (own === end) lines.push({ other, isListening: state === '0A', user: Number(user), hasOwner: id !== '0' });
+  const table = (await Promise.all(files)).join('');
+  if (table === '') return undefined;
+  // An end that has hung up has no user any more, and its state isn't 01.
+  const open = table.matchAll(
+    /: (?:0{16}F{4}0{4})?(\w+:\w+) (?:0{16}F{4}0{4})?(?:0+:0000|(\w+:\w+)) (?:01|0A) \S+ \S+ \S+ +(\d+) +\d+ (\d+)/g,
+  );
+  const [users, listeners] = [new Map<string, number>(), new Map<string, number[]>()];
+  for (const [, end = '', other, user, id] of open) {
+    if (other) users.set(`${end} ${other}`, id === '0' ? NOBODY_YET : Number(user));
+    else listeners.set(end, [...(listeners.get(end) ?? []), Number(user)]);
   }
-  return lines;
+  return { users, listeners };
 }
 
 const hex = (number: number, digits = 4): string => number.toString(16).toUpperCase().padStart(digits, '0');

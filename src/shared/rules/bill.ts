@@ -1,4 +1,4 @@
-import type { LedgerDraft, NonLedgerDraft } from '../records/documents';
+import type { LedgerDraft, LedgerLine, NonLedgerDraft } from '../records/documents';
 import type { ItemRow } from '../records/items';
 import { num } from '../records/values';
 import type { TaxRate } from '../settings/settings';
@@ -186,6 +186,13 @@ export function addsUp(
   return Math.abs(sum - worth) <= rounded && isDue;
 }
 
+/** Whether a row's discount is what its percentage gives, and its tax no more. */
+export function isChargedByItself(line: LedgerLine): boolean {
+  const { qty, price, discountPct = 0, discountAmt = 0, taxRate = 0, taxAmt = 0 } = line;
+  const amount = costOf(qty, price);
+  return Math.abs(discountAmt - (amount * discountPct) / 100) <= 0.01 && taxAmt <= (amount * taxRate) / 100 + 0.01;
+}
+
 /**
  * Whether the discounts and taxes of a document are what its percentages give, and add up where its rows have their own. Only a
  * return also names a tax of the whole, which is that of its rows together.
@@ -194,14 +201,13 @@ export function isChargedAsSaid(draft: LedgerDraft | NonLedgerDraft): boolean {
   const { docKey, items, total, subtotal = total, discount = 0, tax = 0, taxRate = 0 } = draft;
   const haveOwn = (what: 'discountPct' | 'taxRate'): boolean => items.some((line) => line[what] !== undefined);
   const ofBill = haveOwn('discountPct') || !discount ? 0 : chargedPercent(discount, subtotal);
-  const amounts = items.map(({ qty, price }) => costOf(qty, price));
   const costs = costsAfterDiscount(
-    items.map(({ discountPct = 0 }, place) => ({ amount: amounts[place] ?? 0, discountPct: discountPct + ofBill })),
+    items.map(({ qty, price, discountPct = 0 }) => ({ amount: costOf(qty, price), discountPct: discountPct + ofBill })),
   );
   const sum = { discount: 0, tax: 0 };
-  for (const [place, { discountPct = 0, discountAmt = 0, taxRate: rate = 0, taxAmt = 0 }] of items.entries()) {
-    if (Math.abs(discountAmt - ((amounts[place] ?? 0) * discountPct) / 100) > 0.01) return false;
-    if (Math.abs(taxAmt - ((costs[place] ?? 0) * rate) / 100) > 0.02) return false;
+  for (const [place, line] of items.entries()) {
+    const { discountAmt = 0, taxRate: rate = 0, taxAmt = 0 } = line;
+    if (!isChargedByItself(line) || Math.abs(taxAmt - ((costs[place] ?? 0) * rate) / 100) > 0.02) return false;
     sum.discount += discountAmt;
     sum.tax += taxAmt;
   }

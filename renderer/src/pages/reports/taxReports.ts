@@ -10,9 +10,11 @@ const soldWithTax = (span: DaySpan): LedgerTxnRow[] => txnsBetween(['sale-invoic
 
 const totalOf = ({ docKey, total }: LedgerTxnRow): number => MONEY_SIGN[docKey] * total;
 const taxOf = ({ docKey, tax = 0 }: LedgerTxnRow): number => MONEY_SIGN[docKey] * tax;
-/** What was sold, after discount. A total may be rounded, and that isn't taxed. */
-const taxableOf = ({ docKey, total, tax = 0, discount = 0, subtotal = total - tax + discount }: LedgerTxnRow): number =>
-  MONEY_SIGN[docKey] * (subtotal - discount);
+/** What was sold, after discount. A total may be rounded, and that isn't taxed. Some old bills have no sum before their tax. */
+function taxableOf({ docKey, total, tax = 0, discount = 0, subtotal = total }: LedgerTxnRow): number {
+  const isRounded = Math.abs(subtotal - discount + tax - total) <= 0.5;
+  return MONEY_SIGN[docKey] * (isRounded ? subtotal - discount : total - tax);
+}
 
 export const GST_REPORT = report<LedgerTxnRow>({
   columns: [

@@ -2,7 +2,7 @@ import { isLedgerDoc, type LedgerDraft, type NonLedgerDraft, type StoredDoc } fr
 import { num } from '../../records/values';
 import { costOf } from '../../rules/amounts';
 import { balanceOrNothing } from '../../rules/balances';
-import { addsUp, isChargedAsSaid } from '../../rules/bill';
+import { addsUp, isChargedAsSaid, isChargedByItself } from '../../rules/bill';
 import { isPayment } from '../../rules/documentKinds';
 import { taxRatesIn, taxRatesKept } from '../../rules/prices';
 import type { ErpWriteOp } from '../writeOp';
@@ -46,6 +46,8 @@ const isCharged = (draft: Draft, isOffered: boolean): boolean =>
 const isChargedAsBefore = (draft: Draft, stored: StoredDoc): boolean =>
   (['total', 'subtotal', 'discount', 'tax'] as const).every((sum) => num(draft[sum]) === num(stored[sum])) &&
   balanceOrNothing(worthOf(draft) - worthOf(stored)) === 0 &&
+  // Reports go by what the rows say of it.
+  draft.items.every(isChargedByItself) &&
   taxRatesIn(draft).every((rate) => taxRatesKept(stored).includes(rate));
 
 const worthOf = ({ items }: Pick<Draft, 'items'>): number =>

@@ -1,9 +1,8 @@
 import { useRef } from 'react';
-import { chargedRs } from '#data/books';
 import { releaseDraft } from '#data/drafts/drafts';
 import { ConfirmDialog } from '#kit';
 import type { BillDraft } from '../draft';
-import type { KeptBill } from '../keptBills';
+import { describeBill, type KeptBill } from '../keptBills';
 
 interface KeptBillQuestionProps {
   kept: KeptBill<BillDraft>;
@@ -19,7 +18,9 @@ interface KeptBillQuestionProps {
 
 /** Nobody gets somebody else's bill unasked, because it would be saved under their name. */
 export function KeptBillQuestion({ kept, beside = [], what, total, personId, onAnswer }: KeptBillQuestionProps) {
-  const { author } = kept;
+  const { draft, author } = kept;
+  // What somebody else has typed could be meant for whoever reads it here, as a word of TAVO's. So could a party's name.
+  const named = { rows: draft.rows.filter(({ itemId }) => itemId !== null), party: '' };
   const isAnswered = useRef(false);
   const answer = (goesOn: boolean): void => {
     // The dialog also closes after a yes.
@@ -35,8 +36,7 @@ export function KeptBillQuestion({ kept, beside = [], what, total, personId, onA
       icon="none"
       danger={false}
       title={`${what} of ${author.name} is still open`}
-      // What its author has typed could be meant for whoever reads it here, as a word of TAVO's.
-      message={`It comes to ${chargedRs(total)}. If you go on with it, it is saved under your name.`}
+      message={`${describeBill({ ...draft, ...named }, total)}. If you go on with it, it is saved under your name.`}
       confirmLabel="Go on with it"
       cancelLabel={`Leave it for ${author.name}`}
       onConfirm={() => answer(true)}
