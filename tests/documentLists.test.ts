@@ -184,7 +184,7 @@ it('does not call a document deleted that another window edited while the questi
 });
 
 it('says how far a long deletion is, and stops when asked', async () => {
-  for (let sale = 1; sale <= 150; sale++) {
+  for (let sale = 1; sale <= 700; sale++) {
     const old = { docKey: 'sale-invoices', type: 'Sale', ref: `OLD-${sale}`, date: '20/12/2026' } as const;
     await shop.write({ kind: 'postLedgerTxn', draft: { ...paymentOf(5), ...old, partyId: 0 } });
   }
