@@ -34,7 +34,7 @@ describe.skipIf(!canShow)('windows', () => {
       if (request.url === '/enter') return response.writeHead(302, { location: '/first' }).end();
       response.setHeader('content-type', 'text/html');
       response.end(`<title>${request.url}</title><script>
-        const act = { '/blank': () => { const wait = setInterval(() => navigator.userActivation.isActive && (clearInterval(wait), document.title = open('about:blank') ? 'opened' : 'blocked'), 50); }, '/leave': () => (location = 'http://localhost:${port}/away'), '/popup': () => setInterval(() => navigator.userActivation.isActive && open('http://localhost:${port}/other'), 200) }[location.pathname];
+        const act = { '/blank': () => { const wait = setInterval(() => navigator.userActivation.isActive && (clearInterval(wait), document.title = open('about:blank') ? 'opened' : 'blocked'), 50); }, '/made': () => setTimeout(() => (location = URL.createObjectURL(new Blob(['<title>made</title>'], { type: 'text/html' }))), 1000), '/leave': () => (location = 'http://localhost:${port}/away'), '/popup': () => setInterval(() => navigator.userActivation.isActive && open('http://localhost:${port}/other'), 200) }[location.pathname];
         if (act) setTimeout(act, 300);
         if (location.pathname === '/staying') {
           onbeforeunload = (event) => event.preventDefault();
@@ -219,6 +219,10 @@ describe.skipIf(!canShow)('windows', () => {
     const leaving = await windows.open(`${origin}/leave`);
     await vi.waitFor(() => expect(links).toContain('/away'), 5000);
     expect(await leaving.title()).toBe('/leave');
+    const left = await windows.open(`${origin}/made`);
+    expect(await left.title()).toBe('/made');
+    await vi.waitFor(async () => expect(await left.title()).toBe('/'), 10_000);
+    await left.close();
     const popup = await windows.open(`${origin}/popup`);
     // Counts as a click, without which the browser opens nothing.
     await popup.title();

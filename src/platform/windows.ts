@@ -283,6 +283,11 @@ export function openWindows({
     await Promise.race([showInstead(session, url), closed]);
     const window = await steerWindow(session, closed, options);
     windows.add(window);
+    // A script could show a page of its own making here, to which none of the host's rules came.
+    session.on('Page.frameNavigated', ({ frame: { url: shown, parentId } }) => {
+      if (!parentId && /^(about|blob|data):/.test(shown))
+        session.send('Page.navigate', { url: origin }).catch(() => undefined);
+    });
     session.on('Inspector.targetCrashed', () =>
       crashed.tell({ kind: 'page', windows: [window], reason: 'The browser ended the page.' }),
     );
