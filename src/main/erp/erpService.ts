@@ -311,7 +311,7 @@ async function assertNumberFollows(
   );
   const number = referenceNumber(ref, prefix);
   if (isPayment(docKey) || number === 0 || ref !== refOf(number))
-    throw new Error(`${ref} is no number of this shop's, which are like ${refOf(start)}. Save it again.`);
+    throw new Error(`That is no number of this shop's, which are like ${refOf(start)}. Save it again.`);
   const { table } = DOC_KINDS[docKey];
   if (table === 'sales') {
     // A gap tells that a sale was deleted. Its page then asks for the next number.
