@@ -18,17 +18,17 @@ function matcherFor(typed: string): (text: string) => number {
 /** What parts the words of a text. "1L" is two, but "men's" is one, or its s would be a size. */
 const BETWEEN_WORDS = /(?<=\d)(?=[^\d\s.,])|[^\p{L}\p{M}\p{N}.'-]+/gu;
 
-/** How many typed words stand in a text as whole ones, and where the last typed one does. */
-function wholeWords(text: string, typed: string): { count: number; lastAt: number } {
+/** How many of these words stand in a text as whole ones, and where the last one does. */
+function wholeWords(text: string, words: readonly string[]): { count: number; lastAt: number } {
   const spaced = ` ${text.replace(BETWEEN_WORDS, ' ')} `;
-  const places = typedWords(typed).map((word) => spaced.indexOf(` ${word} `));
+  const places = words.map((word) => spaced.indexOf(` ${word} `));
   const last = places.at(-1) ?? -1;
   return { count: places.filter((at) => at >= 0).length, lastAt: last < 0 ? Number.MAX_SAFE_INTEGER : last };
 }
 
 /** How closely a text has what was typed: as it stands, and each of its words as a whole one. Both are `comparable`. */
 export const closenessOf = (text: string, typed: string): number =>
-  Number(text.includes(typed)) + wholeWords(text, typed).count;
+  Number(text.includes(typed)) + wholeWords(text, typedWords(typed)).count;
 
 /**
  * The rows whose text contains what was typed or has its words, best matches first, and after them those that only
@@ -44,6 +44,7 @@ export function bestMatches<Row>(
 ): readonly Row[] {
   const sought = comparable(typed.trim());
   if (!sought) return rows;
+  const words = typedWords(sought);
   const plain = unpunctuatedFor(sought);
   const [matchOf, matchOfPlain] = [matcherFor(sought), matcherFor(withoutPunctuation(sought))];
   const found: { row: Row; match: number; count: number; lastAt: number }[] = [];
@@ -52,7 +53,7 @@ export function bestMatches<Row>(
     const match = matchOf(text) || matchOfPlain(plain(text));
     const isFound = match !== MATCH.none;
     if (!isFound && !(othersOf && comparable(othersOf(row)).includes(sought))) continue;
-    found.push({ row, match, ...wholeWords(isFound ? text : '', sought) });
+    found.push({ row, match, ...wholeWords(isFound ? text : '', words) });
   }
   return found.sort((a, b) => b.match - a.match || b.count - a.count || a.lastAt - b.lastAt).map(({ row }) => row);
 }

@@ -17,7 +17,7 @@ import { MASTER_DATA_ENDPOINTS, MASTER_DATA_SCHEMA } from './books/masterData';
 import { Download, Refusal, record, type Bearer, type Endpoint, type TellOwner } from './endpoint';
 import { IDENTITY_ENDPOINTS, IDENTITY_SCHEMA } from './identity';
 import { STAFF_ENDPOINTS } from './staff/endpoints';
-import { gridOf } from './staff/logins';
+import { rightsOfCaller } from './staff/logins';
 import { ROSTER_SCHEMA, takeInEarlierStaff } from './staff/roster';
 import { STAFF_SCHEMA } from './staff/schema';
 import { openCloudStore, type CloudStore } from './store';
@@ -185,7 +185,7 @@ async function listen(server: Server, port: number, socketFile?: string): Promis
 }
 
 function assertAllowed(store: CloudStore, endpoint: Endpoint, bearer: Bearer): Bearer {
-  const { account, staffId, isTill, caller } = bearer;
+  const { account, isTill, caller } = bearer;
   const needs = isTill && endpoint.orTill ? 'till' : endpoint.needs;
   if (needs === 'anybody') return bearer;
   if (needs === 'till') {
@@ -196,7 +196,7 @@ function assertAllowed(store: CloudStore, endpoint: Endpoint, bearer: Bearer): B
     const isEnded = store.prepare('SELECT 1 FROM ended_tokens WHERE digest = ?').get(caller);
     throw new Refusal(401, isEnded ? PASSWORD_CHANGED : 'Please sign in again.');
   }
-  if (isMet(needs, staffId === undefined ? 'owner' : gridOf(store, account.id, staffId))) return bearer;
+  if (isMet(needs, rightsOfCaller({ store, ...bearer }))) return bearer;
   throw new Refusal(403, needs === 'owner' ? ONLY_OWNER : ROLE_FORBIDS);
 }
 

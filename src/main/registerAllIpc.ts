@@ -114,7 +114,8 @@ export function registerAllIpc(
     async isInBooks({ docKey, ref }) {
       const { table } = DOC_KINDS[docKey];
       const rows = table === 'deposits' ? "deposits WHERE coalesce(v_no, 'DEP-' || id)" : `${table} WHERE reference_no`;
-      return isAny(services.erp.executor, `${rows} = ?`, [ref]);
+      // Payments are looked through one by one, and the newest is asked about most.
+      return isAny(services.erp.executor, `${rows} = ? ORDER BY id DESC`, [ref]);
     },
     mayPrint: (docKey) => isAllowed(signedIn, [needOfReceipt(docKey)]),
   });

@@ -7,7 +7,6 @@ import { closedTo } from '#shared/erp/readNeeds';
 import { needToEdit } from '#shared/erp/writeNeeds';
 import { EnteredByHand, IMPORTS, TOO_MUCH } from '#shared/permissions/enteredByHand';
 import { isMet, type Need } from '#shared/permissions/needs';
-import type { PermissionGrid } from '#shared/permissions/permissions';
 import { num, str } from '#shared/records/values';
 import { LARGEST_NUMBER, tooLarge } from '#shared/rules/amounts';
 import { codeIsTaken, codeKey, codesOfItem } from '#shared/rules/itemCodes';
@@ -18,7 +17,7 @@ import type { Body } from '#shared/sync/books/pack';
 import { keyOf } from '#shared/sync/sharing';
 import { Refusal, pageAnswer, type CloudCall, type Endpoint } from '../endpoint';
 import type { CloudStore } from '../store';
-import { gridOf } from '../staff/logins';
+import { rightsOfCaller } from '../staff/logins';
 import { movesOf } from './moves';
 
 export const MASTER_DATA_SCHEMA = `
@@ -97,11 +96,9 @@ export function tally(
     for (const [uid, amount] of body ? movesOf(table, body) : []) add.run(shop, uid, sign * amount);
 }
 
-const rightsOf = ({ store, shop, staffId }: Pick<CloudCall, 'store' | 'shop' | 'staffId'>): 'owner' | PermissionGrid =>
-  staffId === undefined ? 'owner' : gridOf(store, shop, staffId);
-
-function list({ store, shop, staffId, query }: CloudCall, table: RecordTable): unknown {
-  const closed = closedTo(rightsOf({ store, shop, staffId }));
+function list(call: CloudCall, table: RecordTable): unknown {
+  const { store, shop, query } = call;
+  const closed = closedTo(rightsOfCaller(call));
   const hidesMoney = table === 'accounts' && closed.has('bank_go');
   const open = `FROM entries WHERE shop = ? AND kind = ? AND body IS NOT NULL ${
     hidesMoney ? `AND json_extract(body, '$.a_type') IS NOT '${A_TYPE_LOAN}'` : ''
@@ -157,9 +154,10 @@ function enteredIn({ store, shop, uptime }: CloudCall): EnteredByHand {
 /** A thing that the shop has already isn't made twice. Who may make which is as at a till. */
 function create(call: CloudCall, table: RecordTable): unknown {
   const { store, shop, body: sent } = call;
+  const rights = rightsOfCaller(call);
   const { length } = JSON.stringify(sent);
   if (length > LONGEST_ROW) throw new Refusal(422, 'That is too long. Shorten it, then save.');
-  if (!isMet(IMPORTS, rightsOf(call)) && !enteredIn(call).allows(length, call.uptime)) throw new Refusal(413, TOO_MUCH);
+  if (!isMet(IMPORTS, rights) && !enteredIn(call).allows(length, call.uptime)) throw new Refusal(413, TOO_MUCH);
   const { names: links = {} } = FORM[table];
   const types = new Map(columnsOf(table));
   const body: Body = {};
@@ -187,7 +185,7 @@ function create(call: CloudCall, table: RecordTable): unknown {
   body.beginning = num(beginning);
   const { edit } = LISTS[table] ?? {};
   delete body.only_added;
-  if (edit && !isMet(edit, rightsOf(call))) {
+  if (edit && !isMet(edit, rights)) {
     if (num(body.opening_balance) || (table === 'accounts' && body.beginning < 0))
       throw new Refusal(403, "Your role can only add this without a balance. Let the shop's owner enter it.");
     body.only_added = 1;
@@ -210,13 +208,15 @@ function assertNotTooLarge(value: unknown): void {
 
 /** At the tills, the other item would lose the codes that this one has. */
 function assertCodesFree(store: CloudStore, shop: number, body: Body): void {
-  const holders = store.prepare<[number, string], string>(
-    "SELECT body FROM entries WHERE shop = ? AND kind = 'products' AND body IS NOT NULL AND instr(lower(body), lower(?))",
-  );
+  const holders = store
+    .prepare<[number, string], string>(
+      "SELECT body FROM entries WHERE shop = ? AND kind = 'products' AND body IS NOT NULL AND instr(lower(body), lower(?))",
+    )
+    .pluck();
   for (const code of codesOfItem(codesInBody(body)))
     // SQLite knows the letter case of A to Z only.
     for (const text of new Set([code, code.toLowerCase(), code.toUpperCase()]))
-      for (const found of holders.pluck().iterate(shop, JSON.stringify(text))) {
+      for (const found of holders.iterate(shop, JSON.stringify(text))) {
         const holder = JSON.parse(found) as Body;
         if (codesOfItem(codesInBody(holder)).some((one) => codeKey(one) === codeKey(code)))
           throw new Refusal(422, codeIsTaken(code, str(holder.name)));

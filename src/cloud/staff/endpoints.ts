@@ -4,7 +4,7 @@ import { changedAt } from '#shared/sync/laterChange';
 import { OWNER_FIRST, STAFFED_PATH } from '#shared/sync/tillKey';
 import { Refusal, listIn, pageAnswer, record, text, type CloudCall, type Endpoint } from '../endpoint';
 import { shopAround } from '../tillKeys';
-import { describeRole, gridOf, keepLogin, newPasswordOf, removeLogin } from './logins';
+import { describeRole, rightsOfCaller, keepLogin, newPasswordOf, removeLogin } from './logins';
 import { Roster, type Fields, type Kind, type Member } from './roster';
 
 export const STAFF_ENDPOINTS: Endpoint[] = [
@@ -58,8 +58,8 @@ function list(path: string, kind: Kind, more?: (roster: Roster, member: Member) 
     orTill: true,
     run(call) {
       const roster = rosterOf(call);
-      const { store, staffId, isTill } = call;
-      const seesPhones = !isTill && (staffId === undefined || isMet(SEE_STAFF, gridOf(store, roster.shop, staffId)));
+      const { staffId, isTill } = call;
+      const seesPhones = !isTill && isMet(SEE_STAFF, rightsOfCaller(call));
       const members = roster.list(kind).map((member) => ({
         ...{ permissions: null, ...member.fields, id: member.id },
         // A till keeps the number that it has when a row names none.

@@ -81,9 +81,10 @@ export function describeRole(roster: Roster, staffId: number) {
 
 const fieldsOf = (roster: Roster, id: number): Fields => roster.find('users', { id })?.fields ?? {};
 
-/** What the caller's role allows. */
-export const gridOf = (store: CloudStore, shop: number, staffId: number): PermissionGrid =>
-  record(rightsOf(new Roster(store, shop), staffId));
+/** What whoever calls may do. */
+export const rightsOfCaller = ({ store, shop, staffId }: Caller): 'owner' | PermissionGrid =>
+  staffId === undefined ? 'owner' : record(rightsOf(new Roster(store, shop), staffId));
+type Caller = Pick<CloudCall, 'store' | 'shop' | 'staffId'>;
 
 /** A role's rights go before those in the user's row, which a till may send that doesn't know of the change. */
 function rightsOf(roster: Roster, staffId: number): unknown {
@@ -91,8 +92,7 @@ function rightsOf(roster: Roster, staffId: number): unknown {
   return customRoleOf(roster, role)?.fields.permissions ?? permissions ?? null;
 }
 
-/** The shop's own role that users name by this id. */
-/** None has the id of a built-in role. */
+/** The shop's own role that users name by this id. None has that of a built-in one. */
 const customRoleOf = (roster: Roster, localId: unknown): Member | undefined =>
   localId && !BUILT_IN_ROLES.some(({ id }) => id === localId)
     ? roster.list('roles').find(({ fields }) => fields.local_id === localId)

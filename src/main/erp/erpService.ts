@@ -25,7 +25,7 @@ import type { Need } from '#shared/permissions/needs';
 import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft, StoredDoc } from '#shared/records/documents';
 import { dbDateToDisplay, todayStr } from '#shared/rules/dates';
 import { openPeriod } from '#shared/rules/openYear';
-import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
+import { DOC_KINDS, isPayment, isReturn } from '#shared/rules/documentKinds';
 import { numberingOf, referenceNumber } from '#shared/rules/numbering';
 import { sellsWithoutStock } from '#shared/rules/stock';
 import { DEFAULTS } from '#shared/settings/defaults';
@@ -222,14 +222,10 @@ async function asEntered(
     const isSameNumber = before.ref === op.draft.ref || isNumberedByBooks(op.draft);
     if (!isSameNumber || (before.date !== op.draft.date && !settings.toggles.txn_backdate))
       throw new Error('Nothing was saved: a correction keeps the number and the day. Load the page anew.');
-    const isReported = 'taxAuthorityStatus' in before && before.taxAuthorityStatus !== 'not_applicable';
-    // It would hear of the correction, and the books would say that it has heard of the sale.
-    if (
-      isReported &&
-      !before.taxAuthorityError &&
-      before.taxAuthorityStatus === 'pending' &&
-      isBeingReported(before.ref)
-    )
+    const isUntold =
+      'taxAuthorityStatus' in before && before.taxAuthorityStatus === 'pending' && !before.taxAuthorityError;
+    // The authority would hear of the correction, and the books would say that it has heard of the sale.
+    if (isUntold && isBeingReported(before.ref))
       throw new Error('The tax authority is about to hear of this sale. Save again in a moment.');
     assertTaxed(op.draft, settings, before);
     return withLines(op, await calledByWhatTheyMove(executor, op.draft.items, before.items));
@@ -357,7 +353,7 @@ function assertTaxed(draft: LedgerDraft | NonLedgerDraft, settings: HostSettings
     const rates = [rate, ...(stored ? [billTaxRate(stored)] : [])];
     if (rates.every((one) => Math.abs(((subtotal - discount) * one) / 100 - tax) > 0.02))
       throw new Error(`Nothing was saved: SRB's tax on this sale is ${rate}%. Load the page anew.`);
-  } else if (docKey !== 'sale-return' && docKey !== 'purchase-return') {
+  } else if (!isReturn(docKey)) {
     const known = [...(stored ? taxRatesKept(stored) : [0]), ...taxRates.map(({ rate }) => rate)];
     const unknown = taxRatesIn(draft).find((rate) => !known.includes(rate));
     if (unknown !== undefined)

@@ -4,7 +4,7 @@ import { num } from '../records/values';
 import type { TaxRate } from '../settings/settings';
 import { balanceOrNothing } from './balances';
 import { chargedPercent, costOf, costsAfterDiscount, roundOff, roundToCents, withoutDust } from './amounts';
-import { isPayment } from './documentKinds';
+import { isPayment, isReturn } from './documentKinds';
 import { discountProblem } from './typedFigures';
 import { piecesOn, wholesaleUnitPrice, type EntryRow } from './billRows';
 
@@ -211,7 +211,7 @@ export function isChargedAsSaid(draft: LedgerDraft | NonLedgerDraft): boolean {
     sum.discount += discountAmt;
     sum.tax += taxAmt;
   }
-  if (haveOwn('taxRate') && taxRate !== 0 && !docKey.endsWith('return')) return false;
+  if (haveOwn('taxRate') && taxRate !== 0 && !isReturn(docKey)) return false;
   const owed = haveOwn('taxRate') ? sum.tax : ((subtotal - discount) * taxRate) / 100;
   return Math.abs(owed - tax) < 0.02 && (!haveOwn('discountPct') || Math.abs(sum.discount - discount) < 0.02);
 }

@@ -141,5 +141,7 @@ export const COMPLETED = 'Completed';
 
 export const isPayment = (docKey: DocKey): boolean => DOC_KINDS[docKey].kind === 'payment';
 
+export const isReturn = (docKey: DocKey): boolean => docKey === 'sale-return' || docKey === 'purchase-return';
+
 /** A payment has no reference of its own, and goes by its id. So an edit leaves it in its row. */
 export const paymentRef = (id: number): string => `DEP-${id}`;

@@ -1,5 +1,5 @@
 import type { LedgerDocKey, LedgerSource, LedgerTxnRow, StoredDoc } from '#shared/records/documents';
-import { isPayment } from '#shared/rules/documentKinds';
+import { isPayment, isReturn } from '#shared/rules/documentKinds';
 import { byDateThenNumber } from '#shared/rules/openAmounts';
 import { isOnCredit, paymentLabel } from '#shared/rules/paymentMethods';
 import { firstSourceOf, followLedger } from './mirror';
@@ -80,7 +80,7 @@ export class DocListRecord {
   }
   get status(): 'Closed' | 'Paid' | 'Open' | undefined {
     if (isPayment(this.txn.docKey)) return undefined;
-    if (this.txn.docKey === 'sale-return' || this.txn.docKey === 'purchase-return') return 'Closed';
+    if (isReturn(this.txn.docKey)) return 'Closed';
     return this.balance <= 0 ? 'Paid' : 'Open';
   }
   get paymentMethod(): string | undefined {

@@ -1,5 +1,5 @@
 import type { DocKey } from '#shared/records/documents';
-import { DOC_KINDS, type DocKind } from '#shared/rules/documentKinds';
+import { DOC_KINDS, isReturn, type DocKind } from '#shared/rules/documentKinds';
 
 /** How a kind of document is entered. */
 export interface BillKind extends DocKind {
@@ -19,13 +19,12 @@ export interface BillKind extends DocKind {
 
 export function billKindOf(docKey: DocKey): BillKind {
   const kind = DOC_KINDS[docKey];
-  const isReturn = docKey === 'sale-return' || docKey === 'purchase-return';
-  const paidLabel = isReturn ? 'Refund' : kind.isSale ? 'Received' : 'Paid';
+  const paidLabel = isReturn(docKey) ? 'Refund' : kind.isSale ? 'Received' : 'Paid';
   return {
     ...kind,
     docKey,
     isInvoice: docKey === 'sale-invoices',
-    isReturn,
+    isReturn: isReturn(docKey),
     isCreditOnlyDoc: kind.table === 'quotes',
     paidLabel,
     amountLabel: kind.kind === 'payment' ? 'Amount' : paidLabel,

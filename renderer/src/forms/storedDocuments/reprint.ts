@@ -17,7 +17,7 @@ import { isLedgerDoc, type MovedLine, type StoredDoc } from '#shared/records/doc
 import { openBalance } from '#shared/rules/balances';
 import { chargedPercent, costOf, withoutDust } from '#shared/rules/amounts';
 import { todayStr } from '#shared/rules/dates';
-import { isPayment } from '#shared/rules/documentKinds';
+import { isPayment, isReturn } from '#shared/rules/documentKinds';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { billTaxRate, wholesalePriceFor } from '#shared/rules/prices';
 import { billKindOf, printedOfItem } from '../bill';
@@ -110,6 +110,5 @@ const payModeOf = ({ paymentMethod = 'credit' }: StoredDoc): string | undefined 
 /** A return says what was paid back. The rest of it went to the party's account. */
 async function unpaidOf(doc: StoredDoc): Promise<number | undefined> {
   if (!isLedgerDoc(doc)) return doc.balance;
-  const isReturn = doc.docKey === 'sale-return' || doc.docKey === 'purchase-return';
-  return isReturn || isPayment(doc.docKey) ? openBalance(doc.total, doc.paid) : printedOpenOf(doc);
+  return isReturn(doc.docKey) || isPayment(doc.docKey) ? openBalance(doc.total, doc.paid) : printedOpenOf(doc);
 }

@@ -1,7 +1,7 @@
 import type { ErpExecutor } from '../../db/executor';
 import type { LedgerDraft, LedgerTxnRow } from '../../records/documents';
 import { MONEY_SIGN, balanceOrNothing, openBalance } from '../../rules/balances';
-import { isPayment } from '../../rules/documentKinds';
+import { isPayment, isReturn } from '../../rules/documentKinds';
 import { goesThroughBank, isByCheque, isOnCredit } from '../../rules/paymentMethods';
 import { readStored } from '../read/storedDocument';
 import {
@@ -14,8 +14,6 @@ import {
   type Payment,
   type Settlement,
 } from './settlement';
-
-const isReturn = ({ docKey }: LedgerDraft): boolean => docKey === 'sale-return' || docKey === 'purchase-return';
 
 /** How a sale or purchase is paid that takes the place of a stored one. */
 export async function paymentsOfReplaced(
@@ -41,7 +39,7 @@ export function paymentsOfEdited(draft: LedgerDraft, stored: LedgerTxnRow, itsPa
   const getsMore = change > 0 && !isPayment(draft.docKey);
   if (draft.docKey !== stored.docKey || (!isPaidAsBefore && !getsMore)) return paymentsOfNew(draft);
   // What a return left on credit is no money that was paid back.
-  const payments = isReturn(draft) ? itsPayments.filter(({ method }) => !isOnCredit(method)) : itsPayments;
+  const payments = isReturn(draft.docKey) ? itsPayments.filter(({ method }) => !isOnCredit(method)) : itsPayments;
   if (change === 0) return { paid: stored.paid, payments };
   const changed = change < 0 ? lowered(draft, payments, -change) : raised(draft, said, payments, change);
   // A cheque that is gone from the list of cheques has paid its bill all the same.
