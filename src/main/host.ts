@@ -297,8 +297,7 @@ export async function startHost(
 
   const backupSchedule = openBackupSchedule({
     backups,
-    // While a sync runs, the books may only be half there.
-    areBooksHere: () => !sync.engine.getSyncStatus().running && areBooksHere(getDb),
+    areBooksHere: () => areBooksHere(getDb),
     clock: systemClock,
     log,
   });

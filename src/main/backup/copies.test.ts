@@ -17,10 +17,14 @@ it('waits with a backup for books of which a broken-off sync has brought a part,
   const isWhole = () => areBooksHere(() => till.db);
 
   let asked = 0;
+  const seen = new Set<boolean>();
+  const look = setInterval(() => seen.add(isWhole()));
   await till.sync((call, deliver) => {
     if (call.method === 'GET' && call.path.startsWith(RECORDS_PATH) && ++asked === 2) throw new Error('No network');
     return deliver();
   });
+  clearInterval(look);
+  expect([...seen]).toEqual([false]);
   const { parties } = await till.books();
   expect([parties.length > 100 && parties.length < 250, isWhole()]).toEqual([true, false]);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 60 * 60_000 });

@@ -129,7 +129,7 @@ it.each(SHOPS)(
       const sync = openSyncOf(shop);
       const schedule = openBackupSchedule({
         backups: shop.backups,
-        areBooksHere: () => !sync.engine.getSyncStatus().running && areBooksHere(shop.db),
+        areBooksHere: () => areBooksHere(shop.db),
         clock,
         log: createLog([]),
       });

@@ -120,7 +120,7 @@ test.each([
 
 test('a shop without a printer misses no receipt, but for one that its former printer owes', async () => {
   await receipts.noteDue(till.caller, sale('INV-1'));
-  await receipts.giveUp(till.caller, ['Sale Invoice INV-1'], 'No paper.');
+  await expect(receipts.watch('Sale Invoice INV-1', Promise.reject(new Error('No paper.')))).rejects.toThrow();
   hasPrinter = false;
   await receipts.take(till.caller);
   for (const page of [till, office]) await receipts.noteDue(page.caller, sale(`INV-2-${page.caller.id}`));
@@ -173,7 +173,9 @@ test('of two windows that print the missing ones again, one gets them, and what 
   }
   const taken = await Promise.all([receipts.take(till.caller), receipts.take(office.caller)]);
   expect(taken.map(({ length }) => length).sort()).toEqual([0, 3]);
-  expect([await missing(), await missing(start())]).toEqual([[], expect.objectContaining({ length: 3 })]);
+  // What a page said may have been said by somebody who has left since.
+  const anew = ['INV-1', 'INV-2', 'INV-3'].map((ref) => `${ref}: It was not printed.`);
+  expect([await missing(), await missing(start())]).toEqual([[], anew]);
 
   await receipts.watch('Sale Invoice INV-1', Promise.resolve());
   const taker = taken[0]?.length ? till : office;

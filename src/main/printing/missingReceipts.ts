@@ -235,7 +235,9 @@ async function readListed(
     (writeId === undefined || (await isStored(writeId).catch(() => true))) && hasPrinter();
   const missing: ListedReceipt[] = [];
   for (const receipt of Array.isArray(stored) ? stored.filter(isListed) : []) {
-    if (isMissing(receipt)) missing.push(receipt);
+    // Whoever starts TAVO anew may read it before they see who is still in.
+    if (receipt.saidIn !== undefined) missing.push({ ...receipt, reason: SAID_TO_ANOTHER, saidIn: undefined });
+    else if (isMissing(receipt)) missing.push(receipt);
     else if (await wasDue(receipt)) missing.push({ ...receipt, ...INTERRUPTED });
   }
   return missing;

@@ -83,6 +83,9 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
     if (!later.more) held.push(...unknown.splice(0));
     const waits = later.more && !isCompared && held.length < MOST_HELD && (await run.inTurn(mayMeetCounts));
     const rest = waits ? [] : held.splice(0);
+    // A backup waits for the whole of the books.
+    if (after === '' && rest.length > 0)
+      await run.inTurn((exec) => exec.writeTx([note(PART_CAME, String(Date.now()))]));
     while (rest.length > 0)
       await run.inTurn(async (exec) => {
         const heard = isCompared ? undefined : await heardOf(exec, rest);
@@ -97,9 +100,8 @@ async function takeAll(run: SyncRun, { mark: after, isKept }: Place): Promise<Pl
       const latest = Math.max(0, ...later.records.map(({ version }) => version));
       const notes = [
         ...(latest > Date.now() * 1000 ? [heed(latest)] : []),
-        ...(later.mark !== after && isKept && unknown.length + held.length === 0
-          ? [note(MARK, later.mark), note(PART_CAME, later.more ? String(Date.now()) : null)]
-          : []),
+        ...(later.mark !== after && isKept && unknown.length + held.length === 0 ? [note(MARK, later.mark)] : []),
+        ...(later.mark !== after ? [note(PART_CAME, later.more ? String(Date.now()) : null)] : []),
         ...(isCompared && !later.more ? [note(COMPARES, null)] : []),
       ];
       if (notes.length > 0) await exec.writeTx(notes);
