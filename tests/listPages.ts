@@ -36,8 +36,14 @@ export const rowOf = (office: Page, ref: string): Locator =>
   office.getByRole('row').filter({ has: office.getByText(ref, { exact: true }) });
 
 export async function chooseForRow(office: Page, ref: string, entry: string): Promise<void> {
-  await rowOf(office, ref).getByRole('button', { name: 'Row actions' }).click();
-  await office.getByRole('menuitem', { name: entry, exact: true }).click();
+  const [button, item] = [
+    rowOf(office, ref).getByRole('button', { name: 'Row actions' }),
+    office.getByRole('menuitem', { name: entry, exact: true }),
+  ];
+  await button.click();
+  // On a busy machine, what is still being drawn may close the menu.
+  await item.waitFor({ timeout: 10_000 }).catch(() => button.click());
+  await item.click();
 }
 
 /** Chooses from the list of a field in a form. */

@@ -33,17 +33,22 @@ export const breakOff = (socket: Socket): void =>
 /** Cuts off whoever isn't welcome, before they send anything. Their requests could go on without an end, and fill the memory. */
 export function serveOnly(server: Server, isWelcome: (connection: Socket) => Promise<boolean>): void {
   const [serve] = server.listeners('connection');
-  let open = 0;
+  const open = new Set<Socket>();
   server.removeAllListeners('connection').on('connection', (socket: Socket) => {
     // It may be gone before its answer comes.
     socket.on('error', () => undefined);
     void isWelcome(socket).then((isIn) => {
-      // Not every system tells whose program it is, and half a request may take a megabyte.
-      if (!isIn || socket.destroyed || open === MOST_OPEN) return breakOff(socket);
-      open++;
+      if (!isIn || socket.destroyed) return breakOff(socket);
       // A script can have one left open for each name that it makes up for this computer.
-      if (open > MOST_OPEN / 2) server.closeIdleConnections();
-      socket.once('close', () => open--);
+      if (open.size >= MOST_OPEN / 2) server.closeIdleConnections();
+      // Half a request may take a megabyte. Whoever has been at theirs for the longest may never come to its end.
+      const [oldest] = open;
+      if (oldest && open.size >= MOST_OPEN) {
+        open.delete(oldest);
+        breakOff(oldest);
+      }
+      open.add(socket);
+      socket.once('close', () => open.delete(socket));
       serve?.call(server, socket);
       return socket.resume();
     });

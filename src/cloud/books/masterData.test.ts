@@ -45,7 +45,10 @@ test('whoever may only add says nothing of money, and a new thing takes nothing 
     { box_barcode: '9789690102345' },
   ])
     expect(await add(salesman, 'products', { name: 'Soap', ...codes })).toBe(422);
-  expect(await add(salesman, 'products', { name: 'Soap', code: '1' })).toBe(200);
+  expect(await add(salesman, 'products', { name: 'Soap', code: ' 1', created_at: 'xZ' })).toBe(200);
+  expect(await add(salesman, 'products', { name: 'Salt', code: ' 1' })).toBe(422);
+  const soap = (await owner.list('/api/products', 'products')).find(({ name }) => name === 'Soap');
+  expect([soap?.code, Date.parse(String(soap?.created_at))]).toEqual(['1', expect.closeTo(Date.now(), -5)]);
 
   await add(owner, 'brands', { name: 'Lux' });
   await add(salesman, 'brands', { name: 'lux', code: 'L' });

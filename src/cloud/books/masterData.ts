@@ -9,7 +9,7 @@ import { EnteredByHand, IMPORTS, TOO_MUCH } from '#shared/permissions/enteredByH
 import { isMet, type Need } from '#shared/permissions/needs';
 import { num, str } from '#shared/records/values';
 import { LARGEST_NUMBER, tooLarge } from '#shared/rules/amounts';
-import { codeIsTaken, codeKey, codesOfItem } from '#shared/rules/itemCodes';
+import { asScanned, codeIsTaken, codeKey, codesOfItem } from '#shared/rules/itemCodes';
 import { isSameName } from '#shared/rules/sameName';
 import { codesInBody } from '#shared/sync/books/codes';
 import { FORM, columnsOf, sharedColumns, type RecordTable } from '#shared/sync/books/forms';
@@ -174,11 +174,17 @@ function create(call: CloudCall, table: RecordTable): unknown {
   // A unit may have just its short name.
   const names = [body.name, body.a_title, body.a_name, table === 'units' && body.code];
   if (!names.some((name) => typeof name === 'string' && name.trim())) throw new Refusal(422, 'A name is required.');
-  // No two items of a till have the same.
-  if (table === 'products' && !str(body.code).trim()) throw new Refusal(422, 'An item needs a code.');
-  const codes = (Array.isArray(sent.barcodes) ? sent.barcodes : []).map((product_code: unknown) => ({
-    product_code: str(product_code),
-  }));
+  const scanned = (code: unknown): string => asScanned(str(code));
+  if (table === 'products') {
+    // No two items of a till have the same.
+    if (!scanned(body.code)) throw new Refusal(422, 'An item needs a code.');
+    Object.assign(body, { code: scanned(body.code), box_barcode: scanned(body.box_barcode) || null });
+    // It comes with its stock of this moment.
+    body.created_at = new Date().toISOString();
+  }
+  const codes = (Array.isArray(sent.barcodes) ? sent.barcodes : [])
+    .map((code: unknown) => ({ product_code: scanned(code) }))
+    .filter(({ product_code }) => product_code);
   if (codes.length > 0) body.product_barcodes = codes;
   const beginning = table === 'accounts' ? sent.a_balance : sent.quantity;
   assertNotTooLarge(beginning);

@@ -159,9 +159,6 @@ export async function startWebServer({
     const isClicked = headers['sec-fetch-user'] !== undefined;
     // A script can read neither this header nor the page that it comes with, nor name such a destination.
     if (headers['sec-fetch-dest'] === 'document') {
-      // The page listens for its end, which keeps a browser from keeping it. Some must be told that it may.
-      // One that fills the screen by itself could take every key of the computer.
-      response.setHeader('permissions-policy', 'unload=(self), fullscreen=()');
       // Nor can a page reach into one that it opens. A browser cuts that tie only where one policy follows another, so each page
       // comes by way of a second one.
       if (loadings.redeem(loading) !== bridge.loadedFor) {
@@ -193,6 +190,9 @@ export async function startWebServer({
     if (!isOwn(request) || request.headers['service-worker'] !== undefined)
       return void response.writeHead(403, { connection: 'close' }).end();
     response.setHeader('x-content-type-options', 'nosniff');
+    // A page listens for its end, which keeps a browser from keeping it. Some must be told that it may.
+    // One that fills the screen by itself could take every key of the computer.
+    response.setHeader('permissions-policy', 'unload=(self), fullscreen=()');
     // What was sent over a connection that had been used before, a browser sends again when that breaks, to whoever has the port.
     if (request.headers.host !== OWN_HOST) response.setHeader('connection', 'close');
     // A browser names no origin when another site's page asks for a picture or a script.

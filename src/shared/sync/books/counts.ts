@@ -4,7 +4,7 @@ import { quietly } from '../../erp/write/deletions';
 import { CHANGED_AT, FORMER_MOVED_AT, MOVED_AT, movementsIn, movementsOf, timeOf } from '../../erp/write/movements';
 import { moveStock, type FormerMove } from '../../erp/write/stock';
 import { BEGINNING } from './figures';
-import { num } from '../../records/values';
+import { num, str } from '../../records/values';
 import { presentName } from './formerNames';
 import { IS_DUE, type Body, type SharedRecord } from './pack';
 
@@ -29,9 +29,9 @@ const TIMES = { sale_items: 'createdAt', purchase_items: 'createdAt', adjustment
 
 /** A row with one of its times made later. Other services may tell it in their own way, and old rows have none. */
 function withLater(row: Body, column: string, by: number): Body {
-  const time = row[column];
-  if (typeof time !== 'string' || !time.endsWith('Z')) return row;
-  return { ...row, [column]: new Date(Date.parse(time) + by / 1000).toISOString() };
+  const time = str(row[column]);
+  const later = new Date(time.endsWith('Z') ? Date.parse(time) + by / 1000 : NaN);
+  return Number.isNaN(later.getTime()) ? row : { ...row, [column]: later.toISOString() };
 }
 
 /** A record that tells by the clock here when it moved stock. All that lies in these books does, whoever sends it on. */

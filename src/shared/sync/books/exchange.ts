@@ -135,8 +135,8 @@ async function knownAmong(exec: ErpExecutor, theirs: readonly SharedRecord[]): P
 
 /** One that can't be stored doesn't hold up the others. */
 async function takeOne(run: SyncRun, exec: ErpExecutor, sent: SharedRecord, store: typeof take): Promise<boolean> {
-  const record = byClockHere(sent);
   try {
+    const record = byClockHere(sent);
     if (store === take) await noteLateEntries(exec, record);
     await store(exec, record);
     const { uid, body } = record;
@@ -145,7 +145,7 @@ async function takeOne(run: SyncRun, exec: ErpExecutor, sent: SharedRecord, stor
     return true;
   } catch (error) {
     if (error instanceof CycleEnded) throw error;
-    run.failed(`taking in ${record.table} ${record.uid}`, error);
+    run.failed(`taking in ${sent.table} ${sent.uid}`, error);
     return false;
   }
 }
