@@ -27,6 +27,6 @@ test('names whoever is in as the service does, whatever a page stores of them', 
   const told = JSON.parse((await handlers.load({} as Caller))[SESSION_SECRET] ?? '') as unknown;
   expect(told).toEqual({
     ...{ token: 'his', cloudBooks: 'books' },
-    user: { id: 7, username: 'sami', tavo_owner_id: 1, cloudBooks: 'books', company: 'Shop' },
+    user: { id: 7, username: 'sami', tavo_owner_id: 1, cloudBooks: 'books' },
   });
 });

@@ -2,7 +2,7 @@ import { z } from 'zod';
 import type { BridgeServer } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
 import { isMet } from '#shared/permissions/needs';
-import { DEVICE_OWNER_SECRET, SESSION_SECRET, isPersonsSecret } from '#shared/permissions/signedIn';
+import { DEVICE_OWNER_SECRET, SESSION_SECRET, isPersonsSecret, isStaff } from '#shared/permissions/signedIn';
 import { isSettingsSecret } from '#shared/settings/secrets';
 import type { SignedIn } from './staff/signedIn';
 import { tokenIn, type Tokens } from './staff/tokens';
@@ -74,11 +74,11 @@ export function registerSecretsIpc(
   });
 }
 
-/** After a start, the sign-in screen says by it who is in. So it names them as the service does, whatever a page writes there. */
+/** After a start, the screens say by it who is in, and where. So it names them as the service does, whatever a page writes there. */
 function named(session: string, person: Awaited<ReturnType<SignedIn['person']>>): string {
-  const { user, ...others } = z.looseObject({ user: z.looseObject({}) }).parse(JSON.parse(session));
+  const { biller, ...others } = z.looseObject({}).parse(JSON.parse(session));
   const { cloudBooks = others.cloudBooks } = person;
-  return JSON.stringify({ ...others, cloudBooks, user: { ...user, ...person } });
+  return JSON.stringify({ ...others, biller: isStaff(person) ? undefined : biller, cloudBooks, user: person });
 }
 
 /** What whoever is signed in gets to see of a password or key of the settings. Null for nothing at all. */

@@ -484,6 +484,8 @@ it('corrects no sale between its save and its report, nor names a tax on it that
   const correct = (charged: object) =>
     write({ kind: 'postLedgerTxn', draft: { ...draft, ...charged }, source: { table: 'sales', pk } });
   await expect(correct({ note: 'Gift' })).rejects.toThrow('about to hear of this sale');
+  const removal = write({ kind: 'removeLedgerTxn', source: { table: 'sales', pk } });
+  await expect(removal).rejects.toThrow('about to hear of this sale');
   hear(null);
   await new Promise(setImmediate);
   await expect(correct({ taxRate: 17 })).rejects.toThrow('the sums of this document');
@@ -519,6 +521,18 @@ it('takes no tax that the shop has never had, and of a total only its paisas off
   // At half of twice the price, the tax would be that of nothing.
   const halved = { total: 250, discount: 250, taxRate: 17, items: [{ itemId: 900, qty: 1, price: 500 }] };
   await expect(storedOf(halved, { taxIntegration })).rejects.toThrow('the sums of this document');
+});
+
+it('takes back with no more tax than was ever paid on the item', async () => {
+  const shop = await openShop();
+  shop.open.db.exec(`${SOAP_IN_PACKETS} UPDATE sales SET total_tax = 75 WHERE id = 71`);
+  const giveBack = (taxRate: number) => {
+    const tax = taxRate * 2.5;
+    const draft = { ...ONE_SOLD, docKey: 'sale-return', balance: 0, subtotal: 250, total: 250 + tax, tax, taxRate };
+    return writeOf(shop)({ kind: 'postLedgerTxn', draft: { ...draft, ref: refOf('sale-return', 1) } as LedgerDraft });
+  };
+  await expect(giveBack(9900)).rejects.toThrow('no tax of 9900%');
+  await giveBack(30);
 });
 
 it('takes no number after which none would be left for the next document', async () => {
@@ -649,6 +663,8 @@ it('corrects no bill to other sums than its own, and leaves those that an old on
     two,
     { total: 1 },
     { discount: 300, tax: 50 },
+    // What items have earned would go by it.
+    { items: [{ ...row, discountPct: 100, discountAmt: 250 }] },
     { keepsStock: true },
     inOldBooks,
     { balance: 300 },

@@ -23,6 +23,7 @@ import { isImport, needToEdit, needsOfWrite } from '#shared/erp/writeNeeds';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { Need } from '#shared/permissions/needs';
 import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft, StoredDoc } from '#shared/records/documents';
+import { num } from '#shared/records/values';
 import { dbDateToDisplay, todayStr } from '#shared/rules/dates';
 import { openPeriod } from '#shared/rules/openYear';
 import { DOC_KINDS, isPayment, isReturn } from '#shared/rules/documentKinds';
@@ -203,13 +204,18 @@ async function asEntered(
   isBeingReported: (ref: string) => boolean,
 ): Promise<ErpWriteOp> {
   if (op.kind === 'closeFiscalYear') await assertOpenYear(executor, op);
+  const before = 'source' in op && op.source ? await documentAt(executor, op.source) : undefined;
+  const isUntold =
+    before && 'taxAuthorityStatus' in before && before.taxAuthorityStatus === 'pending' && !before.taxAuthorityError;
+  // The authority would hear of something else, or of nothing, and the books would say that it has heard of the sale.
+  if (isUntold && isBeingReported(before.ref))
+    throw new Error('The tax authority is about to hear of this sale. Try again in a moment.');
   if (!('draft' in op)) return op;
   if (isImport(op)) {
     assertNextIsExact(op.draft.ref);
     return op;
   }
   if (op.source) {
-    const before = await documentAt(executor, op.source);
     if (!before) {
       // It says best what is gone.
       await checkWrite(executor, op);
@@ -222,16 +228,11 @@ async function asEntered(
     const isSameNumber = before.ref === op.draft.ref || isNumberedByBooks(op.draft);
     if (!isSameNumber || (before.date !== op.draft.date && !settings.toggles.txn_backdate))
       throw new Error('Nothing was saved: a correction keeps the number and the day. Load the page anew.');
-    const isUntold =
-      'taxAuthorityStatus' in before && before.taxAuthorityStatus === 'pending' && !before.taxAuthorityError;
-    // The authority would hear of the correction, and the books would say that it has heard of the sale.
-    if (isUntold && isBeingReported(before.ref))
-      throw new Error('The tax authority is about to hear of this sale. Save again in a moment.');
-    assertTaxed(op.draft, settings, before);
+    await assertTaxed(executor, op.draft, settings, before);
     return withLines(op, await calledByWhatTheyMove(executor, op.draft.items, before.items));
   }
   assertSound(op);
-  if (!op.converts) assertTaxed(op.draft, settings);
+  if (!op.converts) await assertTaxed(executor, op.draft, settings);
   await assertNumberFollows(executor, op.draft, settings);
   // What is converted keeps the day and the lines of the offer.
   if (op.converts) return op;
@@ -342,8 +343,16 @@ function withShopsRules(op: ErpWriteOp, settings: HostSettings): ErpWriteOp {
   return { ...op, draft: { ...op.draft, allowNegativeStock, onlyInStock, taxAuthorityPending } };
 }
 
-/** Each tax is one of the shop's, or on a sale the one that SRB sets. A correction may keep what was stored, and a return what was paid. */
-function assertTaxed(draft: LedgerDraft | NonLedgerDraft, settings: HostSettings, stored?: StoredDoc): void {
+/**
+ * Each tax is one of the shop's, or on a sale the one that SRB sets. A correction may keep what was stored. A return may have a part
+ * of what was paid.
+ */
+async function assertTaxed(
+  executor: ErpExecutor,
+  draft: LedgerDraft | NonLedgerDraft,
+  settings: HostSettings,
+  stored?: StoredDoc,
+): Promise<void> {
   const { docKey, total, subtotal = total, discount = 0, tax = 0, paymentMethod } = draft;
   const { taxIntegration, taxRates } = mergeIn(DEFAULTS, settings);
   const isSetBySrb =
@@ -353,12 +362,30 @@ function assertTaxed(draft: LedgerDraft | NonLedgerDraft, settings: HostSettings
     const rates = [rate, ...(stored ? [billTaxRate(stored)] : [])];
     if (rates.every((one) => Math.abs(((subtotal - discount) * one) / 100 - tax) > 0.02))
       throw new Error(`Nothing was saved: SRB's tax on this sale is ${rate}%. Load the page anew.`);
-  } else if (!isReturn(docKey)) {
+  } else {
     const known = [...(stored ? taxRatesKept(stored) : [0]), ...taxRates.map(({ rate }) => rate)];
-    const unknown = taxRatesIn(draft).find((rate) => !known.includes(rate));
-    if (unknown !== undefined)
-      throw new Error(`Nothing was saved: this shop has no tax of ${unknown}%. Choose the tax anew.`);
+    const unknown = taxRatesIn(draft).filter((rate) => !known.includes(rate));
+    const highest = Math.max(...unknown);
+    if (
+      unknown.length === 0 ||
+      (isReturn(docKey) && highest <= 0.01 + Math.max(...known, await highestTaxOn(executor, draft)))
+    )
+      return;
+    throw new Error(`Nothing was saved: this shop has no tax of ${highest}%. Choose the tax anew.`);
   }
+}
+
+/** In percent, on the bills that had one of these items. */
+async function highestTaxOn(exec: ErpExecutor, { items }: Pick<LedgerDraft, 'items'>): Promise<number> {
+  const ids = JSON.stringify(items.map(({ itemId }) => itemId));
+  const paid = (lines: string, bills: string, bill: string): string =>
+    `SELECT max(coalesce(line.tax, 0), coalesce(total_tax * 100 / (total - total_discount), 0)) AS rate
+      FROM ${lines} AS line JOIN ${bills} AS bill ON bill.id = ${bill} WHERE product_id IN (SELECT value FROM json_each(?))`;
+  const [highest] = await exec.query<{ rate: number | null }>(
+    `SELECT max(rate) AS rate FROM (${paid('sale_items', 'sales', 'line.sale_id')} UNION ALL ${paid('purchase_items', 'purchases', 'line.purchase_id')})`,
+    [ids, ids],
+  );
+  return num(highest?.rate);
 }
 
 /** The receipt that prints as soon as this is stored. The books number new payments themselves, so theirs has no name yet. */

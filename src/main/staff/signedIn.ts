@@ -61,7 +61,8 @@ interface Device {
 
 const text = z.string().nullish();
 const id = z.union([z.string(), z.number()]).nullish();
-const USER = z.object({
+/** Whatever else the service tells is kept, as the screens show it. */
+const USER = z.looseObject({
   id,
   username: text,
   first_name: text,

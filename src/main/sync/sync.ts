@@ -195,6 +195,12 @@ export function registerSyncIpc(
       log.warn({ err: error }, '[sync] post-pull shared-users broadcast failed');
     }
   });
+  /** The books go nowhere else, whatever a page says. */
+  const service = async () => ({
+    baseUrl: deployment.apiBaseUrl,
+    apiKey: deployment.apiKey,
+    cloudBooks: await signedIn.cloudBooks(),
+  });
   /** How the last sync ends of whoever has signed out. The sign-in screen tells it. */
   let lastSync: Promise<WipeOutcome> | undefined;
   const syncForLast = async (session: SyncSession): Promise<WipeOutcome> => {
@@ -215,8 +221,7 @@ export function registerSyncIpc(
       await lastSync?.catch(() => undefined);
       const token = await tokens.tokenOf(session.token);
       // With the token of another account, the books would go there.
-      if (await signedIn.isOwnToken(token))
-        return shown(await engine.start({ ...session, token, cloudBooks: await signedIn.cloudBooks() }));
+      if (await signedIn.isOwnToken(token)) return shown(await engine.start({ ...(await service()), token }));
       throw new Error('The sync runs only for whoever is signed in. Sign out, and then sign in again.');
     },
     status: () => shown(engine.getSyncStatus()),
@@ -228,8 +233,7 @@ export function registerSyncIpc(
       const why = isRefused ? SESSION_ENDED : undefined;
       if (kind === 'newcomer') return signOut({ page, why });
       if (isSaleOpenBeside(page)) throw new Error(SALE_OPEN_ELSEWHERE);
-      const { apiBaseUrl: baseUrl, apiKey } = deployment;
-      const session = { baseUrl, apiKey, cloudBooks: await signedIn.cloudBooks() };
+      const session = await service();
       // Only then comes the last sync: from the click on, the next person may stand before the screen.
       await signOut({ page, why, finish: (token) => (lastSync = syncForLast({ ...session, token })) });
     },

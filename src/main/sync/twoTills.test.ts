@@ -641,8 +641,8 @@ it('tells of a payment that one till has moved to another customer, and the othe
   await post(back, 'payment-in', byBank, await documentOf(back, 500));
   await front.sync();
   expect((await back.sync()).differences).toEqual([
-    'DEP-1 was changed on two tills. The later change holds: total 500, for Bilal, through Habib. ' +
-      'The other was: total 500, for Danish, through Cash in Hand',
+    'DEP-1 was changed on two tills. The later change holds: total 500, for “Bilal”, through “Habib”. ' +
+      'The other was: total 500, for “Danish”, through “Cash in Hand”',
   ]);
 });
 
@@ -658,8 +658,8 @@ it('tells what differs between two changes that come to the same sum', async () 
   await post(back, 'payment-in', { total: 200 }, await documentOf(back, 200));
   await front.sync();
   expect((await back.sync()).differences).toEqual([
-    'INV-1 was changed on two tills. The later change holds: total 300, paid 300 by cash, for Bilal, noted “Van”. The other was: total 300, paid 300 by cash, for Akram',
-    'DEP-1 was changed on two tills. The later change holds: total 200, for Bilal. The other was: total 200, for Akram',
+    'INV-1 was changed on two tills. The later change holds: total 300, paid 300 by cash, for “Bilal”, noted “Van”. The other was: total 300, paid 300 by cash, for “Akram”',
+    'DEP-1 was changed on two tills. The later change holds: total 200, for “Bilal”. The other was: total 200, for “Akram”',
   ]);
 });
 
@@ -732,13 +732,13 @@ it.each<[string, Partial<LedgerDraft>, Partial<LedgerDraft>, string[]]>([
     'who owes it and its day',
     { partyId: 2 },
     { date: '12/03/2025' },
-    ['total 500, for Bilal, of 12/03/2025. The other was: total 500, for Danish, of 10/03/2025'],
+    ['total 500, for “Bilal”, of 12/03/2025. The other was: total 500, for “Danish”, of 10/03/2025'],
   ],
   [
     'what was sold',
     { items: [{ itemId: 1, qty: 4, unitId: 0, price: 125 }] },
     { note: 'Gate 2' },
-    ['total 500, with 5 Soap, noted “Gate 2”. The other was: total 500, with 4 Soap'],
+    ['total 500, with 5 “Soap”, noted “Gate 2”. The other was: total 500, with 4 “Soap”'],
   ],
   ['the same', { total: 400, balance: 400 }, { total: 400, balance: 400 }, []],
 ])('tells in what two changes of one bill differ: %s', async (_what, changed, changedLater, told) => {
@@ -987,7 +987,9 @@ it('tells that two tills have paid one cheque into two accounts', async () => {
   for (const till of [front, back]) {
     expect((await shown(till)).banks).toMatchObject([{ balance: 0 }, { balance: 500 }]);
     expect((await till.sync()).differences).toEqual([
-      expect.stringMatching(/was changed on two tills. .*: total 500, through Meezan. .*: total 500, through Habib$/),
+      expect.stringMatching(
+        /was changed on two tills. .*: total 500, through “Meezan”. .*: total 500, through “Habib”$/,
+      ),
     ]);
   }
 });
@@ -1323,7 +1325,7 @@ describe('two tills that were each used alone before they met', () => {
         '“Tea”: its purchase price is now 70, and was 0 on one till; its wholesale price is now not set, and was 1 on one till; ' +
           'its smallest wholesale quantity is now not set, and was 1 on one till; ' +
           'its pack size is now not set, and was 24 on one till; its sale price of a box is now not set, and was 1 on one till; ' +
-          'its kind is now standard, and was service on one till',
+          'its kind is now “standard”, and was “service” on one till',
       ],
     ],
   ])('count one item once, with %s', async (_what, own, others, stock, differences) => {
@@ -1553,7 +1555,7 @@ describe('two tills that were each used alone before they met', () => {
       await till.write({ kind: 'createParty', form: { name: 'Omar', phone: '1', email: `${till === first}@shop.pk` } });
     await first.sync();
     expect((await second.sync()).differences).toEqual([
-      expect.stringMatching(/^“Bilal”: the .* is now G-1, and was G-2 on one till$/),
+      expect.stringMatching(/^“Bilal”: the .* is now “G-1”, and was “G-2” on one till$/),
     ]);
     await untilQuiet(first, second);
     for (const till of [first, second])
@@ -1605,7 +1607,7 @@ describe('two tills that were each used alone before they met', () => {
       const inTurn = [...order].map((at) => tills[Number(at)]!);
       const told: string[] = [];
       for (const till of inTurn) told.push(...(await till.sync()).differences);
-      for (const was of ['10', '20', 'mine@thief.pk', 'G-1'])
+      for (const was of ['10', '20', '“mine@thief.pk”', '“G-1”'])
         expect(told.join('. ')).toContain(`, and was ${was} on one till`);
       await untilQuiet(...inTurn);
       for (const till of tills) {

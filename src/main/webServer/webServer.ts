@@ -191,8 +191,8 @@ export async function startWebServer({
       return void response.writeHead(403, { connection: 'close' }).end();
     response.setHeader('x-content-type-options', 'nosniff');
     // A page listens for its end, which keeps a browser from keeping it. Some must be told that it may.
-    // One that fills the screen by itself could take every key of the computer.
-    response.setHeader('permissions-policy', 'unload=(self), fullscreen=()');
+    // One that fills the screen by itself could take every key of the computer, and by a port it reaches what is plugged in.
+    response.setHeader('permissions-policy', 'unload=(self), fullscreen=(), serial=(), usb=(), hid=()');
     // What was sent over a connection that had been used before, a browser sends again when that breaks, to whoever has the port.
     if (request.headers.host !== OWN_HOST) response.setHeader('connection', 'close');
     // A browser names no origin when another site's page asks for a picture or a script.

@@ -168,12 +168,12 @@ export function addsUp(
 ): boolean {
   if (isPayment(docKey)) return true;
   let worth = 0;
-  let rounded = 0;
+  let rounded = 0.01;
   for (const { qty, price } of items) {
     const amount = costOf(qty, price);
     worth += amount;
     // In offers of earlier versions the price of a piece is rounded: to paisas, and by one per cent at most.
-    rounded += 0.01 + (isOffered ? Math.min(qty * 0.005, amount / 100) : 0);
+    if (isOffered) rounded += 0.01 + Math.min(qty * 0.005, amount / 100);
   }
   const sum = subtotal ?? total;
   // By a discount beyond the bill, any tax could stand on it.

@@ -1,10 +1,9 @@
 import { isLedgerDoc, type LedgerDraft, type NonLedgerDraft, type StoredDoc } from '../../records/documents';
 import { num } from '../../records/values';
-import { costOf } from '../../rules/amounts';
-import { balanceOrNothing } from '../../rules/balances';
+import { costOf, roundToCents } from '../../rules/amounts';
 import { addsUp, isChargedAsSaid, isChargedByItself } from '../../rules/bill';
 import { isPayment } from '../../rules/documentKinds';
-import { taxRatesIn, taxRatesKept } from '../../rules/prices';
+import { taxRatesKept } from '../../rules/prices';
 import type { ErpWriteOp } from '../writeOp';
 import { saleOfOffer } from './sales';
 import { isAccountedFor } from './settlement';
@@ -42,13 +41,25 @@ const isForSomething = ({ docKey, items, total, partyId }: Draft, stored?: Store
 const isCharged = (draft: Draft, isOffered: boolean): boolean =>
   addsUp(draft, isOffered) && (isOffered || isChargedAsSaid(draft));
 
-/** Old bills, and those of other services, have charges that none of their rows says. They stay while the rows cost the same. */
+/**
+ * Old bills, and those of other services, have charges that none of their rows says. They stay while each row costs the same, and the
+ * rows name the discounts and taxes that they did, or none.
+ */
 const isChargedAsBefore = (draft: Draft, stored: StoredDoc): boolean =>
   (['total', 'subtotal', 'discount', 'tax'] as const).every((sum) => num(draft[sum]) === num(stored[sum])) &&
-  balanceOrNothing(worthOf(draft) - worthOf(stored)) === 0 &&
+  taxRatesKept(stored).includes(num(draft.taxRate)) &&
   // Reports go by what the rows say of it.
   draft.items.every(isChargedByItself) &&
-  taxRatesIn(draft).every((rate) => taxRatesKept(stored).includes(rate));
+  rowsWith(undefined, draft) === rowsWith(undefined, stored) &&
+  (['discountPct', 'taxRate'] as const).every(
+    (charge) => draft.items.every((line) => !line[charge]) || rowsWith(charge, draft) === rowsWith(charge, stored),
+  );
+
+const rowsWith = (charge: 'discountPct' | 'taxRate' | undefined, { items }: Pick<Draft, 'items'>): string =>
+  items
+    .map((line) => `${roundToCents(costOf(line.qty, line.price))} ${charge ? num(line[charge]) : ''}`)
+    .sort()
+    .join();
 
 const worthOf = ({ items }: Pick<Draft, 'items'>): number =>
   items.reduce((worth, { qty, price }) => worth + costOf(qty, price), 0);

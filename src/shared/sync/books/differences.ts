@@ -33,8 +33,10 @@ const FIGURES = {
   kind: 'type',
   stock: `(SELECT round(quantity, 6) FROM warehouses_products WHERE product_id = products.id AND +warehouse_id = ${DEFAULT_WAREHOUSE_ID})`,
 };
-const shown = (field: string, value: unknown): string =>
-  (field.endsWith(' date') ? dbDateToDisplay(value) : str(value)) || 'not set';
+const shown = (field: string, value: unknown): string => {
+  const text = field.endsWith(' date') ? dbDateToDisplay(value) : str(value);
+  return /^[-\d./]*$/.test(text) ? text || 'not set' : called(text);
+};
 
 /** Somebody may have typed a sentence as a name, which isn't TAVO's own. */
 const called = (name: unknown): string => `“${str(name).slice(0, LONGEST_NAME)}”`;
@@ -314,28 +316,28 @@ function sumsOf({ grand_total, amount, payments }: Body): string {
 /** Whom a bill is for, and of which day. Its rows and accounts say more only where it comes to the same. */
 async function detailsOf(exec: ErpExecutor, bill: Body, isSameSum: boolean): Promise<string[]> {
   const party = bill.customer_id || bill.supplier_id || bill.company_id || bill.category_id;
-  const details = [`for ${(await nameOf(exec, party)) || 'nobody'}`, `of ${dbDateToDisplay(bill.date)}`];
+  const details = [`for ${await nameOf(exec, party)}`, `of ${dbDateToDisplay(bill.date)}`];
   if (!isSameSum) return details;
   const rows = [bill.sale_items, bill.purchase_items, bill.quote_items].flatMap(rowsIn);
   const entries = [bill, ...rowsIn(bill.payments)].flatMap(({ bank_go }) => rowsIn(bank_go));
   return [
     ...details,
-    ...rows.map((row) => `with ${num(row.quantity)} ${str(row.product_name)}`),
+    ...rows.map((row) => `with ${num(row.quantity)} ${called(row.product_name)}`),
     ...(await Promise.all(entries.map(async ({ a_id }) => `through ${await nameOf(exec, a_id)}`))),
     // That of a cheque says what became of it, as its payment does.
-    ...(bill.note && !bill.type ? [`noted “${str(bill.note)}”`] : []),
+    ...(bill.note && !bill.type ? [`noted ${called(bill.note)}`] : []),
   ];
 }
 
 async function nameOf(exec: ErpExecutor, uid: Body[string] | undefined): Promise<string> {
-  if (typeof uid !== 'string') return '';
+  if (typeof uid !== 'string') return 'nobody';
   const [named] = await exec.query<{ name: string | null }>(
     `SELECT CASE record_table WHEN 'companies' THEN (SELECT name FROM companies WHERE id = key)
         WHEN 'accounts' THEN (SELECT a_title FROM accounts WHERE a_id = key)
         ELSE (SELECT name FROM expense_categories WHERE id = key) END AS name FROM records WHERE uid = ?`,
     [uid],
   );
-  return str(named?.name);
+  return named ? called(named.name) : 'nobody';
 }
 
 export async function notedDifferences(exec: ErpExecutor): Promise<string[]> {
