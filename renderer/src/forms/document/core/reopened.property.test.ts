@@ -116,7 +116,7 @@ it('charges on each row of a reopened document what its price box shows', { retr
         const row = editor.getState().draft.rows[place];
         editor.setRow(row?.key ?? '', { qty: String(qty) });
         const shown = shownIn(editor);
-        const { subtotal, rows } = editor.getState().figures;
+        const { subtotal } = editor.getState().figures;
         const saving = editor.save(false);
         // What came to a paid bill isn't paid.
         editor.answerDoubt(true);
@@ -125,9 +125,9 @@ it('charges on each row of a reopened document what its price box shows', { retr
 
         const stored = DOC_CONFIG[docKey].records.filter(({ ref }) => ref === record?.ref).flatMap(linesOf);
         expect([editor.calls.saved, editor.lastToast()]).toEqual([1, expect.stringContaining(' saved')]);
-        // A box is stored as the base units that it holds.
-        const shownOfStored = stored.map(({ price }, i) => String(withoutDust(price * (rows[i]?.row.boxPack ?? 1))));
-        expect(shownOfStored).toEqual(shown);
+        // A box is stored as the base units that it holds, and so is all that the till sold.
+        const soldFor = stored.map(({ price, qty, soldQty = qty }) => String(withoutDust((price * qty) / soldQty)));
+        expect(soldFor).toEqual(shown);
         expect(stored.reduce((sum, { price, qty }) => sum + costOf(qty, price), 0)).toBeCloseTo(subtotal, 6);
         expect(shown.filter((_, other) => other !== place)).toEqual(before.filter((_, other) => other !== place));
         const expected = lines[place] && priceAfter(lines[place], DOC_CONFIG[docKey].isSale, qty);

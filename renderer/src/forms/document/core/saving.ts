@@ -24,7 +24,7 @@ import {
   reportAndPrint,
   trackNewSale,
 } from '../../bill';
-import type { EnteredBill, EntryServices, SavedBillServices } from '../../bill';
+import type { CartRow, EnteredBill, EntryServices, SavedBillServices } from '../../bill';
 import { isTaxIntegrationActive } from '#services/tax/integration';
 import { fiscalNumberOf, missingPctCodeWarning, unreportedReason } from '#services/tax/storedSales';
 import {
@@ -106,14 +106,24 @@ const withoutLeftOver = (bill: Entered): Entered => ({
   draft: { ...bill.draft, received: String(withoutDust(num(bill.draft.received) - leftOverOf(bill))) },
 });
 
-/** Only boxes are converted to base units here. The books convert all other units when they change the stock. */
-const linesOf = ({ figures }: Entered): LedgerLine[] => buildItems(figures, isBoxRow);
+/**
+ * Only boxes are converted to base units here, and what was stored in them, as the till does, which moved what its unit held
+ * that day. The books convert all other units when they change the stock.
+ */
+const inBaseUnits =
+  ({ draft: { opened } }: Entered) =>
+  (row: CartRow): boolean =>
+    isBoxRow(row) || opened?.doc.items[row.storedLine ?? -1]?.soldQty !== undefined;
+
+const linesOf = (entered: Entered): LedgerLine[] => buildItems(entered.figures, inBaseUnits(entered));
 
 const nextRefOf = (docKey: DocKey): string =>
   nextFormattedRef(docKey, [], DEFAULTS.docNumberFormats[docKey]?.prefix ?? '');
 
 const postedAs = (docKey: LedgerDocKey, entered: Entered): Omit<LedgerDraft, 'ref'> =>
-  entered.kind.kind === 'payment' ? paymentDraftOf(docKey, entered) : ledgerDraftOf(docKey, entered, isBoxRow);
+  entered.kind.kind === 'payment'
+    ? paymentDraftOf(docKey, entered)
+    : ledgerDraftOf(docKey, entered, inBaseUnits(entered));
 
 /** A payment has no rows and no sums but its amount, and can't be on credit. */
 function paymentDraftOf(docKey: LedgerDocKey, { kind, draft, figures }: Entered): Omit<LedgerDraft, 'ref'> {

@@ -8,6 +8,7 @@ import { reprintOf } from '#forms/storedDocuments/reprint';
 import { CUSTOMER, SOAP, SUPPLIER } from '#shared/erp/write/testShop';
 import type { DocKey, StoredDoc } from '#shared/records/documents';
 import { costOf } from '#shared/rules/amounts';
+import { itemEditOf } from '#shared/rules/itemEdits';
 import { openTill } from './testTill';
 
 vi.mock('#kit/toasts/notify', () => ({ notify: () => {} }));
@@ -163,6 +164,38 @@ it.each(SHOPS)('%s buys, orders and takes back each unit', async (_shop, goods, 
       expect(again.rows()).toEqual([`${qty} ${unit} Soap ${price}`]);
       again.stop();
     }
+});
+
+it.each(SHOPS)('%s gives its units other sizes, and a correction moves what was sold', async (_shop, goods, sold) => {
+  const till = await openShop(goods);
+  const resize = (times: number) => {
+    const { conversionRate, packQty } = till.item(SOAP);
+    const sizes = { conversionRate: conversionRate && conversionRate / times, packQty: packQty && packQty * times };
+    return till.writeElsewhere({ kind: 'updateItem', ...itemEditOf(till.item(SOAP), sizes) });
+  };
+  for (const [qty, unit, , , moved] of sold) {
+    const before = till.shop.stock(SOAP);
+    till.checkout.insertItem(till.item(SOAP));
+    till.checkout.setRow(till.keyOf(SOAP), { qty: String(qty) });
+    till.checkout.setRowUnit(
+      till.keyOf(SOAP),
+      getItemUnits(SOAP).find(({ short }) => short === unit)!,
+    );
+    await till.checkout.completeSale();
+    const correct = async (more: number, whileOpen?: () => Promise<unknown>) => {
+      const editor = openEditor('sale-invoices', latest('sale-invoices'));
+      await whileOpen?.();
+      if (more) editor.setRow(editor.keyOf(SOAP), { qty: String(qty + more) });
+      await editor.save(false);
+      editor.stop();
+      return (before - till.shop.stock(SOAP)) / moved;
+    };
+    const whileOpen = await correct(0, () => resize(1.25));
+    expect([whileOpen, await correct(0), await correct(1)]).toEqual(
+      [1, 1, 1 + 1 / qty].map((times) => expect.closeTo(times, 9) as number),
+    );
+    await resize(1 / 1.25);
+  }
 });
 
 it.each(SHOPS)('%s gives its units each other’s names, and nothing else changes', async (_shop, goods, sold) => {
