@@ -2,9 +2,10 @@ import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { applyChanges, applyHydration } from '#data/books';
 import { testItem } from '#data/books/testRows';
 import { DEFAULT_ITEM_SETTINGS, type ItemSettings } from '#data/settings/itemSettings';
+import { noBooks } from '#shared/erp/read/testSnapshot';
 import type { ItemRow } from '#shared/records/items';
 import { boxChange } from '../parts/boxes';
-import { newBarcode, newItemCode } from '../parts/newItem';
+import { holdsSeveral, newBarcode, newItemCode } from '../parts/newItem';
 import {
   EMPTY_BOM_COST_ROW,
   EMPTY_BOM_MATERIAL_ROW,
@@ -308,4 +309,23 @@ describe('of a figure that another window changed while it was typed over here',
     const told = news(form, { wholesalePrice: 75 })?.opened ?? expect.unreachable();
     expect(itemChangesOf({ ...form, wholesalePrice: '80' }, told, settings)).toEqual({ wholesalePrice: 80 });
   });
+});
+
+it('has a bag hold kilos as the latest item does, though one was turned round and linked the two so', () => {
+  const [bag, kilo] = [
+    { id: 1, full: 'Bag', short: 'Bag' },
+    { id: 2, full: 'Kilogram', short: 'Kg' },
+  ] as const;
+  const putty = (id: number, kilos: number) =>
+    testItem({ id, name: 'Putty', unitId: bag.id, secondaryUnitId: kilo.id, conversionRate: kilos });
+  const unitConversions = [{ id: 1, bigUnitId: kilo.id, factor: 20, smallUnitId: bag.id }];
+  const begins = (...items: ItemRow[]) => {
+    applyHydration({ ...noBooks(), units: [bag, kilo], unitConversions, items });
+    return [holdsSeveral(bag, kilo), holdsSeveral(kilo, bag)];
+  };
+  expect([begins(), begins(putty(1, 1 / 20), putty(2, 20)), begins(putty(1, 20), putty(2, 1 / 20))]).toEqual([
+    [true, false],
+    [true, false],
+    [false, true],
+  ]);
 });

@@ -1,19 +1,12 @@
 import { useEffect, useState, type MouseEvent } from 'react';
 import { Button, Field, Link, Radio, makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
-import {
-  UNITS,
-  createUnitConversionAction,
-  getUnitById,
-  getUnitConversion,
-  hasUnitConversion,
-  useFromBooks,
-} from '#data/books';
+import { UNITS, createUnitConversionAction, getUnitById, hasUnitConversion, useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { DecimalBox, FormDialog, notify, showFaults, useFreshForm, type DialogState } from '#kit';
 import type { UnitRow } from '#shared/records/items';
 import { rateInWords } from '#shared/rules/rateInWords';
-import { isBigger, tellingName } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
+import { holdsSeveral } from './newItem';
 import { ADD_UNIT, QUICK_ADDS, type QuickAdds } from './quickAdds';
 import { RecordPicker } from './RecordPicker';
 
@@ -193,12 +186,6 @@ export function SelectUnitDialog(props: SelectUnitDialogProps) {
       />
     </>
   );
-}
-
-/** Whether one unit holds several of another: as the shop has said before, or else as their names let expect. */
-function holdsSeveral(unit: UnitRow, other: UnitRow): boolean {
-  const factor = getUnitConversion(unit.id, other.id);
-  return factor === undefined ? isBigger(tellingName(unit), tellingName(other)) : factor > 1;
 }
 
 /** Links two units for the whole shop, unless they are already. If that fails, the item still has its own rate. */

@@ -1,5 +1,6 @@
-import { getItemsByText } from '#data/books';
+import { ITEMS, getItemUnitFactor, getItemsByText } from '#data/books';
 import type { UnitRow } from '#shared/records/items';
+import { isBigger, tellingName } from '#shared/rules/unitNames';
 
 /** An item code that finds no item yet, made from the clock. */
 export const newItemCode = (): string => firstFree((time) => `IC-${String(time).slice(-6)}`);
@@ -19,3 +20,14 @@ const PIECE_NAMES = ['pc', 'pcs', 'piece', 'pieces', 'no', 'nos', 'unit', 'units
 /** The unit of a new item: pieces, where the shop has them. */
 export const defaultUnit = (units: readonly UnitRow[]): UnitRow | undefined =>
   units.find(({ short, full }) => PIECE_NAMES.includes((short || full).trim().toLowerCase())) ?? units[0];
+
+/**
+ * Whether one unit holds several of another: as in the latest item that has both, or else as their names let expect. The
+ * conversion that links them may be of an item that was corrected since.
+ */
+export function holdsSeveral(unit: UnitRow, other: UnitRow): boolean {
+  const units = [unit.id, other.id];
+  const inBoth = ITEMS.findLast((item) => units.every((id) => id === item.unitId || id === item.secondaryUnitId));
+  if (!inBoth) return isBigger(tellingName(unit), tellingName(other));
+  return getItemUnitFactor(inBoth, unit.id) > getItemUnitFactor(inBoth, other.id);
+}
