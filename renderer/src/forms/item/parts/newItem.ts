@@ -1,4 +1,4 @@
-import { ITEMS, getItemUnitFactor, getItemsByText } from '#data/books';
+import { ITEMS, getItemUnitFactor, getItemsByText, getUnitConversion } from '#data/books';
 import type { UnitRow } from '#shared/records/items';
 import { isBigger, tellingName } from '#shared/rules/unitNames';
 
@@ -22,12 +22,13 @@ export const defaultUnit = (units: readonly UnitRow[]): UnitRow | undefined =>
   units.find(({ short, full }) => PIECE_NAMES.includes((short || full).trim().toLowerCase())) ?? units[0];
 
 /**
- * Whether one unit holds several of another: as in the latest item that has both, or else as their names let expect. The
- * conversion that links them may be of an item that was corrected since.
+ * Whether one unit holds several of another: as in the latest item that has both, or as the shop has linked them, or else as their
+ * names let expect. The link may be of an item that was corrected since.
  */
 export function holdsSeveral(unit: UnitRow, other: UnitRow): boolean {
   const units = [unit.id, other.id];
   const inBoth = ITEMS.findLast((item) => units.every((id) => id === item.unitId || id === item.secondaryUnitId));
-  if (!inBoth) return isBigger(tellingName(unit), tellingName(other));
-  return getItemUnitFactor(inBoth, unit.id) > getItemUnitFactor(inBoth, other.id);
+  if (inBoth) return getItemUnitFactor(inBoth, unit.id) > getItemUnitFactor(inBoth, other.id);
+  const factor = getUnitConversion(unit.id, other.id);
+  return factor === undefined ? isBigger(tellingName(unit), tellingName(other)) : factor > 1;
 }
