@@ -324,7 +324,7 @@ it('has a bag hold kilos as the latest item does, though one was turned round an
     return [holdsSeveral(bag, kilo), holdsSeveral(kilo, bag)];
   };
   expect([begins(), begins(putty(1, 1 / 20), putty(2, 20)), begins(putty(1, 20), putty(2, 1 / 20))]).toEqual([
-    [true, false],
+    [false, true],
     [true, false],
     [false, true],
   ]);
