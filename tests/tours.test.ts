@@ -215,6 +215,12 @@ it('begins a tour by itself once, and never over a dialog or when it is turned o
   // A click anywhere else ends it.
   await office.mouse.click(5, 5);
   await tip.waitFor({ state: 'detached' });
+  // Nor does one stay over a dialog that the page opens meanwhile.
+  await openListPage(office, MONEY, 'Cheques');
+  await tip.getByRole('heading', { name: 'Your cheques' }).waitFor();
+  await addButton(office, 'Add Cheque').dispatchEvent('click');
+  await tip.waitFor({ state: 'detached' });
+  await office.getByRole('dialog').getByRole('button', { name: 'Cancel' }).click();
 
   await button('Home').click();
   await button('Guide and more').click();

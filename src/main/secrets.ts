@@ -76,9 +76,10 @@ export function registerSecretsIpc(
 
 /** After a start, the screens say by it who is in, and where. So it names them as the service does, whatever a page writes there. */
 function named(session: string, person: Awaited<ReturnType<SignedIn['person']>>): string {
-  const { biller, ...others } = z.looseObject({}).parse(JSON.parse(session));
+  const { user, biller, ...others } = z.looseObject({ user: z.looseObject({}) }).parse(JSON.parse(session));
   const { cloudBooks = others.cloudBooks } = person;
-  return JSON.stringify({ ...others, biller: isStaff(person) ? undefined : biller, cloudBooks, user: person });
+  const byOwner = isStaff(person) ? {} : { user, biller };
+  return JSON.stringify({ ...others, ...byOwner, cloudBooks, user: { ...byOwner.user, ...person } });
 }
 
 /** What whoever is signed in gets to see of a password or key of the settings. Null for nothing at all. */

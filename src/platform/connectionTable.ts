@@ -58,7 +58,7 @@ export async function isOthers(address: string, port: number): Promise<boolean> 
 function listenersFor(end: string, { listeners }: Table): number[] {
   const [address = '', port] = end.split(':');
   const all = ['0'.repeat(address.length), '0'.repeat(32)];
-  return [address, ...all].map((place) => listeners.get(`${place}:${port}`)).find(Boolean) ?? [];
+  return [...([address, ...all].map((place) => listeners.get(`${place}:${port}`)).find(Boolean) ?? [])];
 }
 
 /** Whether something answers there in time that is no other user's of this computer. Nothing is sent. */
@@ -128,7 +128,7 @@ interface Table {
   /** Who has which open connection, by the address and port of that end and of the other. */
   users: Map<string, number>;
   /** Who listens at an address and port. */
-  listeners: Map<string, number[]>;
+  listeners: Map<string, Set<number>>;
 }
 
 const readings = new SerialQueue();
@@ -150,10 +150,11 @@ async function readTable(): Promise<Table | undefined> {
   const open = table.matchAll(
     /: (?:0{16}F{4}0{4})?(\w+:\w+) (?:0{16}F{4}0{4})?(?:0+:0000|(\w+:\w+)) (?:01|0A) \S+ \S+ \S+ +(\d+) +\d+ (\d+)/g,
   );
-  const [users, listeners] = [new Map<string, number>(), new Map<string, number[]>()];
+  const [users, listeners] = [new Map<string, number>(), new Map<string, Set<number>>()];
   for (const [, end = '', other, user, id] of open) {
     if (other) users.set(`${end} ${other}`, id === '0' ? NOBODY_YET : Number(user));
-    else listeners.set(end, [...(listeners.get(end) ?? []), Number(user)]);
+    // Any user can listen at one place with thousands of sockets.
+    else listeners.set(end, (listeners.get(end) ?? new Set<number>()).add(Number(user)));
   }
   return { users, listeners };
 }

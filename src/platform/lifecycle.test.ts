@@ -54,9 +54,9 @@ test.skipIf(process.platform === 'win32')('quits in order, whoever asks, and goe
     ]),
     // A pipe into which nobody writes is as silent as a drive that has gone.
     live(
-      `const { execSync } = await import('node:child_process');
+      `const [{ execSync }, { readFile }] = await Promise.all([import('node:child_process'), import('node:fs/promises')]);
       const pipe = execSync('p=$(mktemp -u); mkfifo $p; echo $p').toString().trim();
-      void import('node:fs/promises').then(({ readFile }) => readFile(pipe));`,
+      void readFile(pipe);`,
       ['SIGTERM'],
     ),
   ]);

@@ -32,9 +32,10 @@ describe.skipIf(!canShow)('windows', () => {
     server = createServer((request, response) => {
       asked.push(request.url);
       if (request.url === '/enter') return response.writeHead(302, { location: '/first' }).end();
+      if (request.url === '/refused') return response.writeHead(403).end();
       response.setHeader('content-type', 'text/html');
       response.end(`<title>${request.url}</title><script>
-        const act = { '/blank': () => { const wait = setInterval(() => navigator.userActivation.isActive && (clearInterval(wait), document.title = open('about:blank') ? 'opened' : 'blocked'), 50); }, '/made': () => setTimeout(() => (location = URL.createObjectURL(new Blob(['<title>made</title>'], { type: 'text/html' }))), 1000), '/leave': () => (location = 'http://localhost:${port}/away'), '/popup': () => setInterval(() => navigator.userActivation.isActive && open('http://localhost:${port}/other'), 200) }[location.pathname];
+        const act = { '/blank': () => { const wait = setInterval(() => navigator.userActivation.isActive && (clearInterval(wait), document.title = open('about:blank') ? 'opened' : 'blocked'), 50); }, '/made': () => setTimeout(() => (location = URL.createObjectURL(new Blob(['<title>made</title>'], { type: 'text/html' }))), 1000), '/barred': () => setTimeout(() => (location = '/refused'), 1000), '/leave': () => (location = 'http://localhost:${port}/away'), '/popup': () => setInterval(() => navigator.userActivation.isActive && open('http://localhost:${port}/other'), 200) }[location.pathname];
         if (act) setTimeout(act, 300);
         if (location.pathname === '/staying') {
           onbeforeunload = (event) => event.preventDefault();
@@ -219,10 +220,12 @@ describe.skipIf(!canShow)('windows', () => {
     const leaving = await windows.open(`${origin}/leave`);
     await vi.waitFor(() => expect(links).toContain('/away'), 5000);
     expect(await leaving.title()).toBe('/leave');
-    const left = await windows.open(`${origin}/made`);
-    expect(await left.title()).toBe('/made');
-    await vi.waitFor(async () => expect(await left.title()).toBe('/'), 10_000);
-    await left.close();
+    for (const page of ['/made', '/barred']) {
+      const left = await windows.open(`${origin}${page}`);
+      expect(await left.title()).toBe(page);
+      await vi.waitFor(async () => expect(await left.title()).toBe('/'), 10_000);
+      await left.close();
+    }
     const popup = await windows.open(`${origin}/popup`);
     // Counts as a click, without which the browser opens nothing.
     await popup.title();

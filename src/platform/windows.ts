@@ -283,9 +283,9 @@ export function openWindows({
     await Promise.race([showInstead(session, url), closed]);
     const window = await steerWindow(session, closed, options);
     windows.add(window);
-    // A script could show a page of its own making here, to which none of the host's rules came.
+    // A script could show a page of its own making here, or the browser's for a refused address, to which none of the host's rules came.
     session.on('Page.frameNavigated', ({ frame: { url: shown, parentId } }) => {
-      if (!parentId && /^(about|blob|data):/.test(shown))
+      if (!parentId && /^(about|blob|data|chrome-error):/.test(shown))
         session.send('Page.navigate', { url: origin }).catch(() => undefined);
     });
     session.on('Inspector.targetCrashed', () =>

@@ -96,6 +96,13 @@ export function TourProvider({ activeKey, readyToLaunch = true, children }: Tour
   };
 
   const active = playing !== undefined;
+  // What the page asks meanwhile, such as which item was meant, would lie under the tip.
+  useEffect(() => {
+    if (!active) return undefined;
+    const dialogs = new MutationObserver(() => isPageCovered() && setPlaying(undefined));
+    dialogs.observe(document.body, { childList: true, subtree: true });
+    return () => dialogs.disconnect();
+  }, [active]);
   const context = useMemo(
     () => ({ startTour, endTour, active, autoOn: autoOn !== false, setAuto, setScreenKey }),
     [startTour, endTour, active, autoOn],
