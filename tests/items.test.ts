@@ -160,6 +160,34 @@ it('keeps what the till sold while the form was open', async () => {
   await expect.poll(listed).toEqual(['EggsRs 320']);
 });
 
+it('asks how many there are in another base unit, and again once it is another one', async () => {
+  const [[unitId]] = shop.stored("SELECT id FROM units WHERE code = 'Pcs'") as [[number]];
+  await shop.write({ kind: 'createItem', form: { name: 'Candle', salePrice: 120, stock: 24, unitId } });
+  const pickUnit = async (now: string, next: string): Promise<void> => {
+    await button(`Unit ${now}`).click();
+    await page.getByRole('combobox', { name: 'Base Unit' }).click();
+    await page.getByRole('option', { name: next }).click();
+    await finish('Select Unit');
+  };
+  const asks = async (stock: string): Promise<void> => {
+    await button('Save', dialog('Edit Item')).click();
+    await page.getByText(`24 Pcs in stock become ${stock} at Rs 120 each.`).waitFor();
+  };
+  await edit('Candle');
+  await pickUnit('Pcs', 'Dozen');
+  await asks('24 Dz');
+  await openTab('Stock');
+  await box('Opening Quantity').fill('2');
+  await pickUnit('Dz', 'Piece');
+  expect(await box('Opening Quantity').inputValue()).toBe('24');
+  await pickUnit('Pcs', 'Dozen');
+  await asks('24 Dz');
+  await box('Opening Quantity').fill('2');
+  await asks('2 Dz');
+  await finish('Edit Item');
+  expect(stockOf('Candle')).toEqual([2]);
+});
+
 it('refuses a taken code with the form intact', async () => {
   const [[code]] = shop.stored('SELECT code FROM products') as [[string]];
   await addButton(page, 'Add Item').click();

@@ -190,7 +190,12 @@ function ItemForm(props: ItemFormDialogProps) {
         {...frameOf('unit')}
         units={form}
         quickAdds={quickAdds}
-        onSave={(units) => change(boxChange(form, units))}
+        onSave={(units) => {
+          // A quantity of what is in stock was typed for the units before, and so was an answer given.
+          const { stock } = form.opened ? formOfItem(form.opened) : form;
+          change({ ...boxChange(form, units), stock });
+          show({ doubts: [] });
+        }}
       />
       <ItemBatchesDialog
         {...frameOf('batches')}

@@ -156,7 +156,7 @@ async function changedStock(exec: ErpExecutor, edit: ItemEdit, stored: ItemRow, 
   // A service that becomes a product starts with no stock, unless the edit names one.
   const stock = changes.stock ?? (stored.kind === 'service' && changes.kind ? 0 : undefined);
   if (stock === undefined || (changes.kind ?? stored.kind) === 'service') return [];
-  const typed = typedStock(stock, stored);
+  const typed = typedStock(stock, { ...stored, ...changes });
   const isAsShown = opened.stock !== null && countedStock(typed - opened.stock) === 0;
   const counts = isAsShown ? [] : [{ id, stock: typed, at: momentOf(countedAt) }];
   return [

@@ -3,7 +3,7 @@ import type { ItemSetting } from '#data/settings/itemSettings';
 import { useResponsiveLayout } from '#kit';
 import { dbDateToDisplay } from '#shared/rules/dates';
 import { FormBox, type OpenForm } from './FormBox';
-import type { ItemFormState } from './itemForm';
+import { lockOf, type ItemFormState } from './itemForm';
 
 export type StockDialog = 'batches' | 'serials' | 'expiryDate' | 'mfgDate';
 
@@ -57,12 +57,6 @@ export function StockPanel({ of, onOpen }: { of: OpenForm; onOpen: (dialog: Stoc
       {isPhone && buttons}
     </div>
   );
-}
-
-/** Why the quantity can't be typed, if it can't. */
-function lockOf({ opened, batches }: ItemFormState, tracksBatches: boolean): string | undefined {
-  if (opened) return 'Locked on an existing item — use Adjust Stock to change it';
-  return tracksBatches && batches.length > 0 ? 'Auto-calculated from batches — edit via Batch' : undefined;
 }
 
 const datesOf = ({ expiryDate, mfgDate }: ItemFormState): string =>

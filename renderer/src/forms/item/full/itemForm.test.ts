@@ -20,6 +20,7 @@ import {
   formOfItem,
   itemChangesOf,
   itemInputOf,
+  lockOf,
   mrpChange,
   overtakenFigures,
   problemsOf,
@@ -58,13 +59,22 @@ it('starts a product in pieces and the first category, and a service without a u
 });
 
 it.each([
-  [120, { unitId: BOX }, '120 pc in stock become 120 Box at Rs 450 each. Save again if that is right'],
-  [120, { unitId: BOX, stock: '10' }, '120 pc in stock become 10 Box at Rs 450 each. Save again if that is right'],
+  [
+    120,
+    { unitId: BOX },
+    '120 pc in stock become 120 Box at Rs 450 each. Correct the quantity and the price, or save again if they are right',
+  ],
+  [
+    120,
+    { unitId: BOX, stock: '10' },
+    '120 pc in stock become 10 Box at Rs 450 each. Correct the quantity and the price, or save again if they are right',
+  ],
   [120, { unitId: PC, stock: '10' }, undefined],
   [0, { unitId: BOX }, undefined],
-])('says what becomes of a stock of %d in another base unit: %j', (stock, typed, said) => {
-  const item = testItem({ id: 9, name: 'Soap', unitId: PC, stock, salePrice: 450 });
-  expect(stockInOtherUnit({ ...formOfItem(item), ...typed })).toBe(said);
+])('says what becomes of a stock of %d in another base unit, and lets it be corrected: %j', (stock, typed, said) => {
+  const form = { ...formOfItem(testItem({ id: 9, name: 'Soap', unitId: PC, stock, salePrice: 450 })), ...typed };
+  expect(stockInOtherUnit(form)).toBe(said);
+  expect(lockOf(form, true) === undefined).toBe(form.unitId === BOX);
 });
 
 it('makes up no code that finds an item already', () => {

@@ -166,7 +166,15 @@ export function stockInOtherUnit({ unitId, stock, salePrice, opened }: ItemFormS
   if (!opened?.unitId || !opened.stock || opened.unitId === unitId) return undefined;
   const [before, after] = [opened.unitId, unitId].map(getUnitShort);
   const become = `${formatNum(stock)} ${after} at ${priceRs(salePrice)} each`;
-  return `${formatNum(opened.stock)} ${before} in stock become ${become}. Save again if that is right`;
+  return `${formatNum(opened.stock)} ${before} in stock become ${become}. Correct the quantity and the price, or save again if they are right`;
+}
+
+/** Why the quantity can't be typed, if it can't. */
+export function lockOf({ opened, unitId, batches }: ItemFormState, tracksBatches: boolean): string | undefined {
+  // In another unit it is another quantity, which only the user knows: kilos become bags, or were bags all along.
+  if (opened)
+    return opened.unitId === unitId ? 'Locked on an existing item — use Adjust Stock to change it' : undefined;
+  return tracksBatches && batches.length > 0 ? 'Auto-calculated from batches — edit via Batch' : undefined;
 }
 
 /** The figures of which the user is told when another window has changed them, and how they are written. */
