@@ -37,7 +37,7 @@ export const ENDPOINTS: readonly Endpoint[] = [
   ...TILL_KEY_ENDPOINTS,
 ];
 /** A till sends pictures and books. */
-const TILLS_BODY_LIMIT = 32 * 1024 * 1024;
+const TILLS_BODY_LIMIT = 64 * 1024 * 1024;
 /** Enough for the roles of the largest shop. */
 const PERSONS_BODY_LIMIT = 1024 * 1024;
 /** Enough for a registration or a batch of usage events. Anybody on this computer can send those. */

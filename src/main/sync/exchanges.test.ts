@@ -454,7 +454,7 @@ describe.each(['a new, empty service', 'an older copy of the service'])(
 
 it('shares all else when a record is too long for the service, and names it until it is shorter', async () => {
   const [front, back] = tills;
-  front.db.exec("UPDATE products SET product_details = hex(zeroblob(4500000)), updated_at = '2026-12-31'");
+  front.db.exec("UPDATE products SET product_details = hex(zeroblob(30500000)), updated_at = '2026-12-31'");
   await sell(front, 'INV-9', 900);
   for (const _cycle of [1, 2])
     expect((await front.sync()).lastError).toBe('Soap is too long for the other tills. Shorten what is in it.');

@@ -34,7 +34,7 @@ interface CodeHolder {
 /** The items that carry any of these codes, once for each, oldest first. */
 export async function holdersOfCodes(exec: ErpExecutor, codes: readonly string[]): Promise<CodeHolder[]> {
   if (codes.length === 0) return [];
-  return exec.query<CodeHolder>(
+  const found = await exec.query<CodeHolder>(
     `WITH typed AS (SELECT value AS code FROM json_each(?)),
       held (code, item_id) AS (
         SELECT products.code, products.id FROM typed CROSS JOIN products ON products.code = typed.code COLLATE NOCASE
@@ -47,6 +47,9 @@ export async function holdersOfCodes(exec: ErpExecutor, codes: readonly string[]
     // SQLite knows the letter case of A to Z only.
     [JSON.stringify(codes.flatMap((code) => [code, code.toLowerCase(), code.toUpperCase()]))],
   );
+  // Some letters have the capital of another one.
+  const keys = new Set(codes.map(codeKey));
+  return found.filter(({ code }) => keys.has(codeKey(code)));
 }
 
 /** Refuses a code that would stand for the item's box and for a single piece. */

@@ -41,8 +41,8 @@ const AT_ONCE = 20;
 const MOST_HELD = 5000;
 const SENT_AT_ONCE = 100;
 const LONGEST_SENT = 2_000_000;
-/** The service takes no more in one call. */
-const LONGEST_RECORD = 8_000_000;
+/** In bytes. No document that can be entered is longer, whatever its letters, and the service takes no more in one call. */
+const LONGEST_RECORD = 60_000_000;
 /** In `app_kv`, before the name of a record that is longer: the version and what it is called. To find that out takes long. */
 const TOO_LONG = 'sync.tooLong.';
 const IS_TOO_LONG = `app_kv.key = '${TOO_LONG}' || uid AND CAST(value AS INTEGER) = version`;
@@ -183,7 +183,7 @@ async function dueRecords(run: SyncRun, exec: ErpExecutor): Promise<SharedRecord
     // Long documents fill a call before all of them are packed.
     for (const some of chunksOf(due, AT_ONCE))
       for (const record of await pack(exec, some)) {
-        const own = JSON.stringify(record).length;
+        const own = new TextEncoder().encode(JSON.stringify(record)).length;
         if (own > LONGEST_RECORD) {
           const name = str(record.body?.name) || str(record.body?.reference_no) || 'Something that was deleted';
           await exec.writeTx([note(TOO_LONG + record.uid, `${record.version} ${name}`)]);
