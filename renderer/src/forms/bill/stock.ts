@@ -1,10 +1,13 @@
-import { formatNum, getItemById, getUnitShort, listedName } from '#data/books';
+import { formatNum, getItemById, listedName } from '#data/books';
 import { sellsWithoutStock } from '#data/settings/settingsStore';
 import type { ItemRow } from '#shared/records/items';
+import { num } from '#shared/records/values';
+import { withoutDust } from '#shared/rules/amounts';
 import { piecesOn, type Pieces } from '#shared/rules/billRows';
 import { isShort } from '#shared/rules/stock';
 import type { BillDraft } from './draft';
 import type { BillFault } from './faults';
+import { getItemUnits } from './itemUnits';
 
 /**
  * The products of which a sale takes more than there is. The stock lacks already what a corrected sale took `before`.
@@ -22,9 +25,15 @@ export function findShortItems(sold: Pieces, before?: Pieces): ItemRow[] {
 export const findOutOfStockItem = ({ rows, soldRows = [] }: BillDraft): ItemRow | undefined =>
   findShortItems(piecesOn(rows), piecesOn(soldRows))[0];
 
-/** How many of an item are left, if any. */
-export const leftInStock = ({ stock, unitId }: ItemRow): string | undefined =>
-  stock !== null && stock > 0 ? `${formatNum(stock)} ${getUnitShort(unitId)}`.trim() : undefined;
+/** How much of an item is left, if any, in each unit in which it can still be sold: 100.12 litres or 27 gallons. */
+export function leftInStock({ id, stock }: ItemRow): string | undefined {
+  const left = getItemUnits(id).map(({ short, factor, isBase }) => {
+    const many = num(stock) / factor;
+    return { short, many: isBase ? many : Math.floor(withoutDust(many)) };
+  });
+  const some = left.filter(({ many }) => many > 0).map(({ short, many }) => `${formatNum(many)} ${short}`.trim());
+  return some.join(' or ') || undefined;
+}
 
 export const shortageOf = (item: ItemRow): string => `${listedName(item)}: ${leftInStock(item) ?? 'none'} in stock`;
 

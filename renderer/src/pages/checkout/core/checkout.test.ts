@@ -1091,7 +1091,7 @@ describe('saving', () => {
       expect(till.checkout.getState().outOfStockItemName).toBe(refused ? 'Soap' : null);
       expect(till.shop.stock(SOAP)).toBe(refused ? stock : stock - 15);
       till.checkout.closeOutOfStock();
-      expect(till.fault()).toBe(refused ? 'qty: Soap: 14 Piece in stock' : null);
+      expect(till.fault()).toBe(refused ? 'qty: Soap: 14 Piece or 1 Box in stock' : null);
     },
   );
 });
