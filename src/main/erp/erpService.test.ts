@@ -468,7 +468,11 @@ it('reports a sale by itself whose page has gone without asking for it', async (
   const taxIntegration = { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'FBR' };
   const draft = { ...ONE_SOLD, ref: 'INV-1', balance: 0 } as LedgerDraft;
   await writeOf(shop, { taxIntegration })({ kind: 'postLedgerTxn', draft }, 'sale');
-  expect(reported.mock.calls.map(([ref]) => ref)).toEqual(['INV-1']);
+  expect(reported.mock.lastCall?.[0]).toEqual('INV-1');
+  // After a power cut, too, before anybody sells.
+  reported.mockClear();
+  writeOf(shop, { taxIntegration });
+  await vi.waitFor(() => expect(reported.mock.lastCall?.[0]).toEqual('INV-1'));
 });
 
 it('corrects no sale between its save and its report, nor names a tax on it that it never had', async () => {

@@ -22,7 +22,14 @@ import { isStoredWrite } from '#shared/erp/write/storedWrites';
 import { isImport, needToEdit, needsOfWrite } from '#shared/erp/writeNeeds';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { Need } from '#shared/permissions/needs';
-import type { LedgerDraft, LedgerLine, LedgerSource, NonLedgerDraft, StoredDoc } from '#shared/records/documents';
+import type {
+  DocKey,
+  LedgerDraft,
+  LedgerLine,
+  LedgerSource,
+  NonLedgerDraft,
+  StoredDoc,
+} from '#shared/records/documents';
 import { num } from '#shared/records/values';
 import { dbDateToDisplay, todayStr } from '#shared/rules/dates';
 import { openPeriod } from '#shared/rules/openYear';
@@ -131,6 +138,13 @@ export const registerErpIpc = (
     answer.catch(() => undefined).finally(() => underWay.delete(ref));
     return answer;
   };
+  const reportLatest = async (): Promise<void> => {
+    const { prefix, refOf } = numbersOf(getSettings(), 'sale-invoices');
+    const latest = await largestSaleNumber(erp.executor, prefix);
+    if (latest > 0) await report(refOf(latest));
+  };
+  // The power may have failed between the latest sale of this till and its report. One that was tried says so, and is left.
+  reportLatest().catch(() => undefined);
   /** What the tax authority has said of each sale, until its page asks. */
   const reports = new Map<string, ReturnType<typeof report>>();
   bridge.register('erp', {
@@ -293,6 +307,9 @@ const LARGEST_GAP = 1000;
 /** Payments get their number when they are stored. */
 const isNumberedByBooks = ({ docKey, ref }: LedgerDraft | NonLedgerDraft): boolean => isPayment(docKey) && ref === '';
 
+const numbersOf = (settings: HostSettings, docKey: DocKey) =>
+  numberingOf(mergeIn(DEFAULTS, settings), docKey, DEFAULTS.docNumberFormats[docKey]?.prefix);
+
 /** Each document gets the number after the largest one, as the shop writes it, so that none passes for another. */
 async function assertNumberFollows(
   executor: ErpExecutor,
@@ -301,11 +318,7 @@ async function assertNumberFollows(
 ): Promise<void> {
   if (isNumberedByBooks(draft)) return;
   const { docKey, ref } = draft;
-  const { prefix, start, refOf } = numberingOf(
-    mergeIn(DEFAULTS, settings),
-    docKey,
-    DEFAULTS.docNumberFormats[docKey]?.prefix,
-  );
+  const { prefix, start, refOf } = numbersOf(settings, docKey);
   const number = referenceNumber(ref, prefix);
   if (isPayment(docKey) || number === 0 || ref !== refOf(number))
     throw new Error(`That is no number of this shop's, which are like ${refOf(start)}. Save it again.`);
