@@ -239,6 +239,25 @@ it('gives a bill to no party that was not named or chosen, and keeps a list that
   expect(await list?.evaluate((shown) => shown.isConnected)).toBe(true);
 });
 
+it('picks the customer whose card is scanned into the party box, and leaves the codes of items and products out of it', async () => {
+  await open({
+    prepare: ({ db }) =>
+      db.exec("UPDATE companies SET name = 'Bilal 1B 20260002', company = name WHERE name = 'Bilal'"),
+  });
+  const party = page.getByLabel('Party (by name)');
+  await party.focus();
+  // Its last digit fits, as if it were an EAN.
+  await scan('20260002');
+  await eventually(() => party.inputValue()).toBe('Bilal 1B 20260002');
+  await party.focus();
+  await scan('soap');
+  await eventually(rows).toEqual(['1 Soap 10']);
+  await party.focus();
+  await scan('20260019');
+  await page.getByRole('dialog', { name: 'Add Item' }).waitFor();
+  expect(await party.inputValue()).toBe('Bilal 1B 20260002');
+});
+
 it('does not take the focus back from a user who has left the quantity, on a busy computer either', async () => {
   await open();
   await scanFirst('soap');

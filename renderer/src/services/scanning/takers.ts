@@ -1,7 +1,8 @@
-import { getItemsByCode } from '#data/books';
+import { PARTIES, getItemsByCode } from '#data/books';
 import { focusOn } from '#kit/fields/figureBoxes';
 import { holdMarked } from '#kit/fields/openList';
 import { notify } from '#kit/toasts/notify';
+import { partyNumbers } from '#shared/rules/partyNumbers';
 import { listenForKeyboardWedgeScans } from './wedge';
 
 /** A bill or a form that takes scanned codes, wherever the cursor is. */
@@ -83,13 +84,17 @@ export const isField = (target: EventTarget | null): target is Field =>
 
 /** A field for any text may be meant to hold a code, unless that is one of an item or a product. */
 const isScanIntoBill = (code: string, target: EventTarget | null): boolean =>
-  !isField(target) || isForNoCode(target) || isKnown(code) || isProductNumber(code);
+  !isField(target) || isForNoCode(target) || isKnown(code) || (isProductNumber(code) && !isOfParty(code));
 
 /** A scan may stay in a box that searches: those of the pages, and the pickers in a form. */
 const isScanIntoForm = (code: string, target: EventTarget | null): boolean =>
   isForNoCode(target) || (isProductNumber(code) && isInForm(target));
 
 const isKnown = (code: string): boolean => getItemsByCode(code).length > 0;
+
+/** Whether it finds a party. Customers' cards have numbers like those of products. */
+const isOfParty = (code: string): boolean =>
+  PARTIES.some((party) => `${party.name}\n${partyNumbers(party)}`.includes(code));
 
 const isInForm = (target: EventTarget | null): boolean =>
   target instanceof Element && target.closest('[role=dialog]') !== null && !target.matches('input[role=combobox]');
