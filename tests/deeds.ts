@@ -34,8 +34,7 @@ async function goToQty(typist: Typist): Promise<void> {
 }
 
 /** How many of the next item, as it is typed into the search box. The sign is only needed where the till takes it otherwise. */
-const ofNext = (meant: Meant, qty: number): string =>
-  meant.meaningOf(String(qty)) === 'next' ? String(qty) : `${qty}*`;
+const ofNext = (meant: Meant, qty: number): string => (meant.figures === 'next' ? String(qty) : `${qty}*`);
 
 /**
  * Names an item, then types how many of it. If the bill has some already, the figure may be for all of them, and the till may
@@ -46,7 +45,7 @@ async function typeHowMany(typist: Typist, meant: Meant, good: Good, n: number):
   await typist.enter(good.name);
   const { row } = await typist.look();
   const figure = String(amountOf(good, n));
-  const isOfLast = meant.meaningOf(figure) === 'last' && !meant.has(good);
+  const isOfLast = meant.figures === 'last' && !meant.has(good);
   if (!isOfLast) await goToQty(typist);
   await typist.type(isOfLast ? figure : String(round(Number(row?.qty) - 1 + amountOf(good, n))));
   await add(typist, meant, good, amountOf(good, n));
@@ -166,7 +165,7 @@ const DEEDS = {
     await add(typist, meant, good, 1);
   },
   'types a code that may be a quantity': async (typist, meant) => {
-    if (meant.meaningOf(SAMOSA.code) !== 'item') return;
+    if (meant.figures !== 'item') return;
     await typist.goToSearch();
     await typist.enter(SAMOSA.code);
     meant.take(SAMOSA, 1);

@@ -32,7 +32,7 @@ export const SAMOSA: Good = { name: 'Samosa', code: '5', price: 15 };
 export interface Told {
   /** They count the next item, or else the one before. */
   quantityFirst: boolean;
-  /** They are items if those have them for their code. */
+  /** They are codes of items, and never count any. */
   shortCodes: boolean;
 }
 
@@ -41,8 +41,8 @@ export class Meant {
   constructor(private readonly told: Told) {}
 
   /** What a figure means that is entered alone. */
-  meaningOf(figure: string): 'item' | 'next' | 'last' {
-    if (this.told.shortCodes && figure === SAMOSA.code) return 'item';
+  get figures(): 'item' | 'next' | 'last' {
+    if (this.told.shortCodes) return 'item';
     return this.told.quantityFirst ? 'next' : 'last';
   }
 

@@ -16,6 +16,7 @@ import {
   isBoxScan,
   isOfSeveral,
   isSought,
+  isWrongCode,
   itemsNamed,
   matchedItems,
   meaningsBeforeMoney,
@@ -208,7 +209,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     const item = typedItemOf(row);
     if (item) return setRowToItem(key, item);
     if (row?.typedOver) return change((draft) => withoutCleared(draft, key));
-    const qty = row?.itemId === null ? typedQty(row.item) : undefined;
+    const qty = row?.itemId === null && !isWrongCode(row.item) ? typedQty(row.item) : undefined;
     if (qty === undefined) return;
     change((draft) => withRow(draft, key, { item: '' }));
     letQtyWait(qty);

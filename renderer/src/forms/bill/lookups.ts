@@ -61,9 +61,13 @@ export interface FigureMeaning {
   kept?: FigureAnswers;
 }
 
+/** Whether a text is a figure, and this till takes figures for codes, but no item has that one. */
+export const isWrongCode = (text: string): boolean =>
+  getSettings().txnEntry.shortCodes === true && typedQty(text) === text.trim() && itemsNamed(text).length === 0;
+
 /**
  * What a figure means at this till, on every bill. There are several answers until somebody has chosen one, and none for
- * another text, or where no item is there to be counted. A sign, as in "5*", always counts the next item.
+ * another text, for a wrong code, or where no item is there to be counted. A sign, as in "5*", always counts the next item.
  */
 export function figureMeanings(text: string, bill: Rows): FigureMeaning[] {
   const qty = typedQty(text);
@@ -83,7 +87,7 @@ export function figureMeanings(text: string, bill: Rows): FigureMeaning[] {
   const noCode = item && { shortCodes: false };
   const meanings: FigureMeaning[] = [];
   if (item) meanings.push({ says: `1 × ${fullName(item)}, code ${qty}`, item, kept: { shortCodes: true } });
-  if (item && shortCodes) return meanings;
+  if (shortCodes) return meanings;
   if (last && !quantityFirst)
     for (const count of [...(mayCountAll ? [num(qty) - beside] : []), num(qty) + had])
       meanings.push({
@@ -136,6 +140,8 @@ export const soldQtyProblem = (text: string): string | undefined =>
  */
 export function qtyProblem(text: string, bill: Rows): string | undefined {
   if (wordsOf(text, bill)) return undefined;
+  if (isWrongCode(text))
+    return `No item has the code ${text}. For ${text} of an item, type ${text}* and its name or code`;
   if (typedQty(text)) return `${text} counts the item before it, and there is none. Type ${text}* for the next item`;
   const typed = text.trim();
   const [, before, rest = ''] = /^(\d*\.?\d+)(?: |(?=\p{L}+ ))(.*\p{L}.*)$/u.exec(typed) ?? [];

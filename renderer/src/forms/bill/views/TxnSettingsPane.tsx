@@ -31,7 +31,7 @@ const ROWS: Readonly<Record<keyof TxnEntry, SwitchRow>> = {
   },
   shortCodes: {
     label: 'Short Item Codes',
-    hint: '3 and Enter add the item with the code 3. If off, they are a quantity. Asked when it first matters',
+    hint: '3 and Enter always mean the item with the code 3. If off, they are a quantity. Asked when it first matters',
   },
   moneyFirst: {
     label: 'Money Before Its Key',

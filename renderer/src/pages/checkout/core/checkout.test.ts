@@ -486,7 +486,7 @@ describe('rows', () => {
     ['[tea], [tea], 0.5 → 1.5 × Tea in all', '1.5 Box Tea 20'],
     ['3* [tea], [tea], 5 → 5 × Tea in all, 5 → 8 × Tea in all', '3 Box Tea 20, 5 Box Tea 20'],
     ['[tea], 3 [soap] → 3 × Tea in all, 0.5 [eggs]', '3 Box Tea 20, 0.5 Piece Soap 10, 1 Piece Eggs 5'],
-    ['7 → 1 × Tea\\, code 7, soap, 7, 3 → 4 × Tea in all, eggs, 2', '4 Box Tea 20, 1 Piece Soap 10, 2 Piece Eggs 5'],
+    ['7 → 1 × Tea\\, code 7, soap, 7, 3*, eggs', '2 Box Tea 20, 1 Piece Soap 10, 3 Piece Eggs 5'],
     ['soap, 7 → 7 × Soap in all, eggs, 7', '7 Piece Soap 10, 7 Piece Eggs 5'],
   ])('ask once what a figure means: %s', async (keys, rows) => {
     const till = await openTill(({ db }) => db.exec(`UPDATE products SET code = '7' WHERE id = ${TEA}`));
@@ -503,6 +503,29 @@ describe('rows', () => {
       await new Promise((next) => setTimeout(next));
     }
     expect(till.rows().join(', ')).toBe(rows);
+  });
+
+  it('take a figure that no item has for a wrong code, where figures are codes', async () => {
+    setSettings({ txnEntry: { shortCodes: true, quantityFirst: true } });
+    const till = await openTill(({ db }) => db.exec(`UPDATE products SET code = '7' WHERE id = ${TEA}`));
+    const { applyBarcode, setSearch, enterSearch, getState } = till.checkout;
+    const enter = (text: string) => {
+      setSearch(text);
+      enterSearch();
+    };
+    for (const text of ['7', '8']) enter(text);
+    expect([till.rows(), getState().search]).toEqual([['1 Box Tea 20'], '8']);
+    expect(till.fault()).toBe('search: No item has the code 8. For 8 of an item, type 8* and its name or code');
+    applyBarcode('soap');
+    expect(till.rows()).toEqual(['1 Box Tea 20']);
+    const { key = '' } = getState().draft.rows.at(-1) ?? {};
+    till.checkout.typeItem(key, '8');
+    till.checkout.leaveItem(key);
+    enter('7');
+    expect(till.rows()).toEqual(['2 Box Tea 20', ' Pcs 8 ']);
+    till.checkout.typeItem(key, '');
+    for (const text of ['8*', 'soap']) enter(text);
+    expect(till.rows()).toEqual(['2 Box Tea 20', '8 Piece Soap 10']);
   });
 
   it.each([
