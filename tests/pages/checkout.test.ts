@@ -330,6 +330,33 @@ it('asks for one more serial number after a quantity is typed, before the sale i
   await eventually(rows).toEqual([]);
 });
 
+it.each([
+  ['item', SEARCH_BOX, 'samsoa', 'Item Name', 'Samosa'],
+  ['party', 'Party (by name)', 'Asfi', 'Party Name', 'Asif Khan'],
+])(
+  'makes no new %s of a slip and the key for the sale, but saves the form with it once that is filled in',
+  async (kind, box, slip, name, meant) => {
+    await open();
+    await scanFirst('soap');
+    await page.getByLabel(box).focus();
+    await type(slip);
+    await press('Enter');
+    if (kind === 'party') await press('ArrowUp', 'Enter');
+    const form = page.getByRole('dialog');
+    await eventually(() => form.getByLabel(name).inputValue()).toBe(slip);
+    await press('F2');
+    // Long enough for a form to be saved.
+    await page.waitForTimeout(700);
+    expect(await form.getByLabel(name).inputValue()).toBe(slip);
+    await form.getByLabel(name).fill(meant);
+    await press('F2');
+    await form.waitFor({ state: 'detached' });
+    await eventually(async () => [...(await rows()), await page.getByLabel('Party (by name)').inputValue()]).toContain(
+      kind === 'item' ? '1 Samosa ' : meant,
+    );
+  },
+);
+
 it('takes a code of any kind that is scanned into the name of a new item for its barcode', async () => {
   await open();
   await page.getByLabel(SEARCH_BOX).fill('Marker');

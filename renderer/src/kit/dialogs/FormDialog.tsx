@@ -18,7 +18,7 @@ import { ButtonRow } from './ButtonRow';
 import { focusFault } from '../fields/faults';
 import { refusesFigure } from '../fields/figureBoxes';
 import { useFormClosing } from './discarding';
-import { firstField } from './dialogFocus';
+import { UNTOUCHED, firstField } from './dialogFocus';
 import { useEnterToAdvance } from './enterToAdvance';
 import type { Action, ActionOutcome } from './runAction';
 import type { DialogState } from './useTarget';
@@ -108,7 +108,7 @@ const useStyles = makeStyles({
  * success and stays open with the reason on failure. Enter goes from field to field and submits in the last one.
  */
 export function FormDialog({ open, onOpenChange, maxWidth = 520, entered, ...form }: FormDialogProps) {
-  const { cancel, isSaved, markSaved, question } = useFormClosing({ open, onOpenChange }, entered);
+  const { cancel, hasChanges, isSaved, markSaved, question } = useFormClosing({ open, onOpenChange }, entered);
   return (
     <>
       <ActionFrame open={open} onOpenChange={cancel} maxWidth={maxWidth}>
@@ -116,6 +116,7 @@ export function FormDialog({ open, onOpenChange, maxWidth = 520, entered, ...for
           <FormPane
             {...form}
             action={action}
+            untouched={!hasChanges()}
             succeeded={isSaved}
             onDone={form.success ? markSaved : () => onOpenChange(false)}
             onClose={cancel}
@@ -129,6 +130,7 @@ export function FormDialog({ open, onOpenChange, maxWidth = 520, entered, ...for
 
 type FormPaneProps = Omit<FormDialogProps, 'open' | 'onOpenChange' | 'maxWidth' | 'entered'> & {
   action: Action;
+  untouched: boolean;
   succeeded: boolean;
   /** The form was submitted. */
   onDone: () => void;
@@ -151,6 +153,7 @@ function FormPane({
   onSubmit,
   children,
   action: { busy, failure, run },
+  untouched,
   succeeded,
   onDone,
   onClose,
@@ -209,7 +212,7 @@ function FormPane({
   }
 
   return (
-    <DialogBody>
+    <DialogBody {...(untouched && UNTOUCHED)}>
       <DialogTitle action={closeButton}>
         <div className={styles.heading}>
           {icon && <span className={mergeClasses(styles.icon, styles[accent])}>{icon}</span>}

@@ -20,9 +20,12 @@ const frontDialog = (): HTMLElement | undefined =>
 /** Marks the button of a dialog that the key for saving presses, too. It never is one that throws something away. */
 export const FINISHES = { 'data-finishes': '' };
 
+/** Marks a form in which nobody has entered anything yet. The key for saving was meant for what lies beneath it. */
+export const UNTOUCHED = { 'data-untouched': '' };
+
 /** Presses that button in the dialog that lies in front. The focus goes there first, as it does at a click. */
 export function finishDialog(): void {
-  const button = frontDialog()?.querySelector<HTMLElement>('[data-finishes]');
+  const button = frontDialog()?.querySelector<HTMLElement>('[data-finishes]:not([data-untouched] *)');
   focusOn(button);
   button?.click();
 }

@@ -80,6 +80,7 @@ export function useFormClosing({ open, onOpenChange }: DialogState, entered: unk
   }, [open, isAsked]);
   return {
     question,
+    hasChanges,
     isSaved,
     markSaved: (): void => change({ isSaved: true }),
     cancel: (): void => discard(hasChanges(), () => onOpenChange(false)),
