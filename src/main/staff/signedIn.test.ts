@@ -312,7 +312,7 @@ it('takes nothing for data that is nobody’s, which belongs to whoever signs in
 });
 
 it('takes no more of a salesman in an hour than anybody enters by hand, and of the owner whatever is imported', async () => {
-  const add = (letters = 6_000_000) => call('erp:write', { kind: 'createParty', form: { name: 'A'.repeat(letters) } });
+  const add = (letters = 1_200_000) => call('erp:write', { kind: 'createParty', form: { name: 'A'.repeat(letters) } });
   const refused = expect.stringContaining('more than anybody enters');
   await signIn(SALESMAN);
   // Or he would start the program again and again.
@@ -323,10 +323,10 @@ it('takes no more of a salesman in an hour than anybody enters by hand, and of t
     await clock.advance(3_600_000);
   }
   expect(await add()).toBe('done');
-  // However short they are, some ten thousand parties are more than anybody meets.
+  // However short they are, some two thousand parties are more than anybody meets.
   await clock.advance(3_600_000);
-  const short = await Promise.all(Array.from({ length: 11_000 }, () => add(1)));
-  expect([short[9_000], short.at(-1)]).toEqual(['done', refused]);
+  const short = await Promise.all(Array.from({ length: 2_200 }, () => add(1)));
+  expect([short[1_800], short.at(-1)]).toEqual(['done', refused]);
   await signIn(OWNER);
   expect([await add(), await add()]).toEqual(['done', 'done']);
 });

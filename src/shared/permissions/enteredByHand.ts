@@ -5,10 +5,10 @@ export const IMPORTS: Need = ['utilities.edit'];
 
 const HOUR_MS = 3_600_000;
 /**
- * In letters, some thousand bills. With a script, somebody who may only sell could otherwise enter so much that nobody can
- * open the books any more.
+ * In letters, two thousand bills. With a script, somebody who may only sell could otherwise enter so much over a weekend that
+ * nobody can open the books any more.
  */
-const MOST_IN_AN_HOUR = 10_000_000;
+const MOST_IN_AN_HOUR = 2_000_000;
 /** What somebody may enter at once after a start. One who starts TAVO again and again comes to some thousand bills more. */
 const LONGEST_DOCUMENT = 350_000;
 /** A new record takes as much room in the books as a small bill, however short it is. */
