@@ -30,12 +30,9 @@ function open(base64Data: string, fileName: string): WorkBook {
   }
 }
 
-function openWorkbook(bytes: Uint8Array): WorkBook {
-  const options = { dense: true, cellHTML: false, cellText: false, cellNF: true };
-  const workbook = read(bytes, options);
-  // Some workbooks from a Mac count their days from 1904. Only the days themselves mean the same in both.
-  return workbook.Workbook?.WBProps?.date1904 ? read(bytes, { ...options, cellDates: true }) : workbook;
-}
+/** A day stays a day: its number would pass for 46,000 kilos where somebody has typed 1/2. */
+const openWorkbook = (bytes: Uint8Array): WorkBook =>
+  read(bytes, { dense: true, cellHTML: false, cellText: false, cellNF: true, cellDates: true, UTC: true });
 
 /** The library would read UTF-8 without a byte-order mark as Latin letters, and any bytes at all as a list. */
 function textOf(bytes: Uint8Array): string {

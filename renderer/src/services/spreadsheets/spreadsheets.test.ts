@@ -208,11 +208,12 @@ describe('reading a workbook', () => {
       ],
       { origin: 'B3' },
     );
+    const day = '2025-03-05T00:00:00.000Z';
     expect((await parseSheet({ ...sheet, '!ref': 'A1:Z2000' })).sheets.Sheet1).toEqual({
-      rows: [{ Name: 'Tea', 'Column B': true, 'Name (2)': null, constructor: 45721, 2025: '#DIV/0!', Less: '35%' }],
+      rows: [{ Name: 'Tea', 'Column B': true, 'Name (2)': null, constructor: day, 2025: '#DIV/0!', Less: '35%' }],
       grid: [
         ['Name', null, 'Name', 'constructor', 2025, 'Less'],
-        ['Tea', true, null, 45721, '#DIV/0!', '35%'],
+        ['Tea', true, null, day, '#DIV/0!', '35%'],
       ],
       lineNumbers: [3, 4],
     });

@@ -4,7 +4,7 @@ import { counted } from '#shared/rules/counted';
 import { goesThroughBank, isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
 import { NAMES_AS_STORED, WHOLE_NAMES, otherNames } from './aboutNames';
 import { TOTALS, UNITS_OF_FIGURES } from './aboutRows';
-import { dateIn, figureIn, isDayNumber, isFilled } from './cells';
+import { dateIn, figureIn, isStoredDay, isFilled } from './cells';
 import { AMOUNTS, PARTS, hasAmounts, isOfBill, meansKey, openMeanings, readBill, sumsIn } from './billSums';
 import {
   NOTHING_SAID,
@@ -343,7 +343,7 @@ const isHead = (row: ListRow): boolean =>
 /** The days that a date in figures can mean: in 12/05/2026, either figure may be the day. */
 function daysOf(row: ListRow): readonly (string | undefined)[] {
   const typed = textIn([row], 'date');
-  const written = isDayNumber(typed) ? (dateIn(typed) ?? '') : typed;
+  const written = isStoredDay(typed) ? (dateIn(typed) ?? '') : typed;
   const swapped = written.replace(/^(\d{1,2})([-/.])(\d{1,2})(?=\2)/, '$3$2$1');
   return swapped === written ? [] : [written, swapped].map(dateIn);
 }
@@ -353,7 +353,7 @@ function daysOf(row: ListRow): readonly (string | undefined)[] {
  * 15/10/2026 a text. So cells with days are looked at apart from texts.
  */
 function datesIn(rows: readonly ListRow[], areDays: boolean, { namesake }: Mapping): Doubt {
-  const dated = rows.filter((row) => isDayNumber(textIn([row], 'date')) === areDays && daysOf(row).some(Boolean));
+  const dated = rows.filter((row) => isStoredDay(textIn([row], 'date')) === areDays && daysOf(row).some(Boolean));
   const first = dated.find((row) => daysOf(row).every(Boolean));
   const answers = [0, 1].map((place) => ({
     id: place === 0 ? 'written' : 'other',
