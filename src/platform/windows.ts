@@ -63,6 +63,8 @@ const PREFERENCES = {
   policy: { url_blocklist: ['*'], url_allowlist: ['http://*', 'https://*', 'devtools://*'] },
   // Whoever takes one for TAVO takes it from the system's own program, for good.
   custom_handlers: { enabled: false },
+  // No policy of a page holds in the browser's own viewer.
+  plugins: { always_open_pdf_externally: true },
   // No screen films another one.
   hardware: { screen_capture_enabled: false },
   // The browser would ask whoever presses F7.
@@ -283,10 +285,9 @@ export function openWindows({
     await Promise.race([showInstead(session, url), closed]);
     const window = await steerWindow(session, closed, options);
     windows.add(window);
-    // A script could show a page of its own making here, or the browser's for a refused address, to which none of the host's rules came.
+    // A script could show a page of its own making here, or one of the browser's, to which none of the host's rules came.
     session.on('Page.frameNavigated', ({ frame: { url: shown, parentId } }) => {
-      if (!parentId && /^(about|blob|data|chrome-error):/.test(shown))
-        session.send('Page.navigate', { url: origin }).catch(() => undefined);
+      if (!parentId && !shown.startsWith(`${origin}/`)) void window.load(origin);
     });
     session.on('Inspector.targetCrashed', () =>
       crashed.tell({ kind: 'page', windows: [window], reason: 'The browser ended the page.' }),

@@ -392,7 +392,9 @@ async function assertTaxed(
 async function highestTaxOn(exec: ErpExecutor, { items }: Pick<LedgerDraft, 'items'>): Promise<number> {
   const ids = JSON.stringify(items.map(({ itemId }) => itemId));
   const paid = (lines: string, bills: string, bill: string): string =>
-    `SELECT max(coalesce(line.tax, 0), coalesce(total_tax * 100 / (total - total_discount), 0)) AS rate
+    `SELECT max(CAST(coalesce(line.tax, 0) AS REAL), CAST(coalesce(order_tax_id, 0) AS REAL),
+        -- Of a smaller bill, the paisas don't tell its rate.
+        iif(total - coalesce(total_discount, 0) >= 100, coalesce(total_tax, 0) * 100 / (total - coalesce(total_discount, 0)), 0)) AS rate
       FROM ${lines} AS line JOIN ${bills} AS bill ON bill.id = ${bill} WHERE product_id IN (SELECT value FROM json_each(?))`;
   const [highest] = await exec.query<{ rate: number | null }>(
     `SELECT max(rate) AS rate FROM (${paid('sale_items', 'sales', 'line.sale_id')} UNION ALL ${paid('purchase_items', 'purchases', 'line.purchase_id')})`,

@@ -207,12 +207,16 @@ export function isChargedAsSaid(draft: LedgerDraft | NonLedgerDraft): boolean {
   const sum = { discount: 0, tax: 0 };
   for (const [place, line] of items.entries()) {
     const { discountAmt = 0, taxRate: rate = 0, taxAmt = 0 } = line;
-    if (!isChargedByItself(line) || Math.abs(taxAmt - ((costs[place] ?? 0) * rate) / 100) > 0.02) return false;
+    const ownTax = ((costs[place] ?? 0) * rate) / 100;
+    if (!isChargedByItself(line) || Math.abs(taxAmt - ownTax) > 0.02) return false;
     sum.discount += discountAmt;
-    sum.tax += taxAmt;
+    // A bill of two thousand rows could leave out two paisas in each.
+    sum.tax += ownTax;
   }
   if (haveOwn('taxRate') && taxRate !== 0 && !isReturn(docKey)) return false;
   const owed = haveOwn('taxRate') ? sum.tax : ((subtotal - discount) * taxRate) / 100;
+  // Without a rate there is no tax. From the paisa of a smaller bill, any rate could be worked out.
+  if (owed === 0 && tax !== 0) return false;
   return Math.abs(owed - tax) < 0.02 && (!haveOwn('discountPct') || Math.abs(sum.discount - discount) < 0.02);
 }
 

@@ -20,7 +20,8 @@ export function isSound(op: ErpWriteOp<'postLedgerTxn' | 'postNonLedgerDoc'>, st
   return (
     !('keepsStock' in draft || 'keepsBalance' in draft) &&
     isForSomething(draft, stored) &&
-    (isCharged(draft, !!converts) || (!!stored && isChargedAsBefore(draft, stored))) &&
+    (isCharged(draft, !!converts) ||
+      (!!stored && !isCharged(asEntered(stored), isOffer) && isChargedAsBefore(draft, stored))) &&
     isAccountedFor(isOffer ? saleOfOffer(op.draft) : op.draft, stored && asEntered(stored))
   );
 }
