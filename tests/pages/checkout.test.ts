@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
-import { EGGS, SOAP, TEA } from '#shared/erp/write/testShop';
+import { EGGS, SOAP, TEA, draftOf } from '#shared/erp/write/testShop';
 import { servePage, type ServedPage } from '../browser';
 import { SEARCH_BOX, cartOf, scan as scanInto } from '../till';
 import { openTillPage, type TillOptions } from './tillPage';
@@ -269,6 +269,23 @@ it('does not take the focus back from a user who has left the quantity, on a bus
   await party.fill('Nadia');
   await page.waitForTimeout(500);
   expect(await party.evaluate((box) => box === document.activeElement)).toBe(true);
+});
+
+it('says what becomes of an advance while money is typed for a bill on credit', async () => {
+  await open({ prepare: (shop) => void shop.post(draftOf('payment-in', { total: 5 })) });
+  await scanFirst('tea');
+  await page.getByLabel('Party (by name)').focus();
+  await scan('asif');
+  await page.getByRole('combobox', { name: 'Payment Method' }).click();
+  await page.getByRole('option', { name: 'Credit' }).click();
+  await page.getByText('Settled by', { exact: false }).waitFor();
+  await press('F4');
+  const form = page.getByRole('dialog', { name: 'What is paid in cash now?' });
+  await form.getByText('Balance Rs 15.', { exact: true }).waitFor();
+  await type('50');
+  await form
+    .getByText('Change Rs 30. Rs 5 stay on the account. To use them, receive Rs 15.', { exact: true })
+    .waitFor();
 });
 
 it('asks one thing after another about what is scanned into an open form', async () => {

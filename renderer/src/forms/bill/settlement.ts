@@ -1,6 +1,7 @@
 import { accountBeside, chargedRs, type AccountBeside } from '#data/books';
 import { num } from '#shared/records/values';
 import { balanceOrNothing, openBalance, restOf } from '#shared/rules/balances';
+import { balanceOf } from '#shared/rules/bill';
 import type { BillKind } from './billKinds';
 import type { BillDraft } from './draft';
 import type { EnteredBill } from './savedBill';
@@ -45,6 +46,14 @@ export const accountOf = (
 export function unpaidOf(bill: EnteredBill): string | undefined {
   const { isOwed, rest } = settlementOf(bill, accountOf(bill.draft, bill.kind));
   return isOwed ? `${chargedRs(rest.amount)} stay unpaid` : undefined;
+}
+
+/** What is left to pay or to give back if so much is received, and what becomes of the account, in words. */
+export function outcomeOf(received: string, { kind, draft, figures }: EnteredBill): string {
+  const balance = balanceOf(figures.grandTotal, received);
+  const paid = { kind, draft: { ...draft, received }, figures: { ...figures, balance } };
+  const { rest, notes } = settlementOf(paid, accountOf(draft, kind));
+  return [`${rest.label} ${chargedRs(rest.amount)}.`, ...notes].join(' ');
 }
 
 /** Without an account, the bill is paid as one of somebody who has none. */

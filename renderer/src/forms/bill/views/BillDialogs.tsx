@@ -5,6 +5,7 @@ import { ConfirmDialog, notify, onFirstUse, type DialogState } from '#kit';
 import type { EntryState } from '../billState';
 import { newPartyFrom } from '../party';
 import type { CartRow } from '../rows';
+import { outcomeOf } from '../settlement';
 import { focusWhenFree } from './focusWhenFree';
 import { useBill, useBillEntry } from './useBill';
 
@@ -138,6 +139,7 @@ export function BillDialogs({
         <PosPaidNowDialog
           {...frame}
           label={entry.kind.amountLabel}
+          outcomeOf={(received) => outcomeOf(received, { kind: entry.kind, draft, figures: state.figures })}
           onTake={(received) => {
             if (received) {
               entry.choosePaymentMethod('cash');

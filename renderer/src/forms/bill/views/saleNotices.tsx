@@ -171,18 +171,30 @@ export function PosOfWhichDialog({ figure, meanings, answer }: NonNullable<Entry
 
 interface PosPaidNowDialogProps extends DialogState {
   label: string;
+  /** Tells what an amount does to the bill. */
+  outcomeOf: (received: string) => string;
   onTake: (received: string) => void;
 }
 
 /** A bill on credit has no box for money. Whoever pays some all the same types it here. */
-export function PosPaidNowDialog({ label, onTake, ...frame }: PosPaidNowDialogProps) {
+export function PosPaidNowDialog({ label, outcomeOf, onTake, ...frame }: PosPaidNowDialogProps) {
   return (
     <ActionDialog
       {...frame}
       maxWidth={420}
       title="What is paid in cash now?"
       subtitle="This bill is on credit. The rest stays owed."
-      fields={[{ key: 'received', label, type: 'number', prefix: 'Rs', noNegative: true, problem: moneyProblem }]}
+      fields={[
+        {
+          key: 'received',
+          label,
+          type: 'number',
+          prefix: 'Rs',
+          noNegative: true,
+          problem: moneyProblem,
+          hint: ({ received = '' }) => outcomeOf(received),
+        },
+      ]}
       primaryLabel="Save"
       noSuccess
       onSubmit={({ received = '' }) => onTake(received)}
