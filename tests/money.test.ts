@@ -232,6 +232,7 @@ it('reckons a loan from its charges and payments, and takes those out of cash', 
 
   await open('Cash In Hand');
   await addButton(office, 'Adjust Cash').click();
+  await box('Amount').and(office.locator(':focus')).waitFor();
   await refused('Save', 'Amount is required');
   await office.getByRole('radio', { name: 'Add Cash' }).press('Enter');
   await office.keyboard.type('1000', { delay: 60 });

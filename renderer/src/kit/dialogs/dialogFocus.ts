@@ -105,5 +105,5 @@ const wasMovedByToolkit = (focused: Element, opener: HTMLElement | null): boolea
 /** Where the typing in a form begins. */
 export const firstField = (form: HTMLElement | null): HTMLElement | null | undefined =>
   form?.querySelector<HTMLElement>(
-    'input:not(:disabled, [type=hidden]), textarea:not(:disabled), select:not(:disabled), [role=combobox]',
+    'input:not(:disabled, [type=hidden], [type=radio]), textarea:not(:disabled), select:not(:disabled), [role=combobox]',
   );
