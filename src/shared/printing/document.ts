@@ -17,8 +17,6 @@ export interface PrintDoc {
   receivedRatio?: number;
   /** What the money on it is called; "Received" when absent. */
   paidLabel?: string;
-  /** What the party's account has paid of the total, without any money coming with the document. */
-  byAccount?: number;
   /** It is the paper of a payment alone, and settles no bill by itself. */
   isPayment?: boolean;
   /** Goods went back. What wasn't paid for them in money was taken off the party's account. */

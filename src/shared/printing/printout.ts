@@ -108,21 +108,16 @@ export const wholesaleTotals = ({ figures: { wholesaleSavings, wholesaleTotal },
 ];
 
 export function paymentTotals({ figures: { received, grandTotal, youSaved }, doc, on, money }: Printout): Total[] {
-  const { currentBal = 0, byAccount = 0 } = doc;
-  const rest = restOf(grandTotal - (received ?? 0) - byAccount, doc.isReturn);
+  const rest = restOf(grandTotal - (received ?? 0), doc.isReturn);
   // A return says only what became of its money.
   const says = (amount = 0): boolean => received !== undefined && !(doc.isReturn && amount === 0);
+  const { currentBal = 0 } = doc;
   // A payment's own paper is asked for what is still owed after it.
   const owedLabel = doc.isPayment ? 'Balance' : 'Current Balance';
   // The shop owes what was paid ahead to it. On the papers of purchases it is the other way round.
   const aheadLabel = doc.isPurchase ? 'Receivable' : 'Advance';
   return [
-    [
-      doc.paidLabel ?? 'Received',
-      money(received ?? 0),
-      says(received) && (received !== 0 || byAccount === 0) && on('pr_received'),
-    ],
-    ['From the account', money(byAccount), byAccount > 0 && on('pr_received')],
+    [doc.paidLabel ?? 'Received', money(received ?? 0), says(received) && on('pr_received')],
     [rest.label, money(rest.amount), says(rest.amount) && !doc.isPayment && on('pr_balance')],
     [
       currentBal < 0 ? aheadLabel : owedLabel,

@@ -25,7 +25,7 @@ export interface TxnRow extends Details {
 /** What every kind of document says beside its lines and totals. */
 interface Head extends Pick<
   PrintDoc,
-  'paidLabel' | 'byAccount' | 'isPayment' | 'isReturn' | 'isPurchase' | 'payMode' | 'notes' | 'partyGstin'
+  'paidLabel' | 'isPayment' | 'isReturn' | 'isPurchase' | 'payMode' | 'notes' | 'partyGstin'
 > {
   docLabel?: string;
   number?: string | number;
@@ -74,7 +74,7 @@ export interface GenericDoc extends Head {
   entries?: readonly StatementEntry[];
   /** Printed as it is stored. Without it the lines are added up. */
   total?: number;
-  /** The part of the total that wasn't paid with it. Statements, quotations and orders have none. */
+  /** The unpaid part of the total. Statements, quotations and orders have none. */
   balance?: number;
   taxAuthorityInvoiceNo?: string | null;
 }
@@ -120,7 +120,6 @@ const headOf = (doc: Head, now: Date) => ({
   partyPhone: doc.phone,
   currentBal: doc.currentBal,
   paidLabel: doc.paidLabel,
-  byAccount: doc.byAccount,
   isPayment: doc.isPayment,
   isReturn: doc.isReturn,
   isPurchase: doc.isPurchase,

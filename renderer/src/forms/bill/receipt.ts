@@ -1,9 +1,10 @@
 import { getPartyById, isLedgerDocKey } from '#data/books';
-import { paidByAccount, printedBalanceOf } from '#services/printing/printedBalance';
+import { printedBalanceOf, printedOpenOf } from '#services/printing/printedBalance';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { TxnDocInput } from '#shared/printing/toPrintDoc';
 import { num } from '#shared/records/values';
 import { withoutDust } from '#shared/rules/amounts';
+import { openBalance } from '#shared/rules/balances';
 import { baseUnitsInOne } from '#shared/rules/billRows';
 import { readTypedDate } from '#shared/rules/dates';
 import { paymentLabel } from '#shared/rules/paymentMethods';
@@ -18,8 +19,6 @@ import type { SavedBill } from './savedBill';
 export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
   const { kind, ref, draft, figures, savedAt, authorityInvoiceNumber } = bill;
   const party = draft.partyId === null ? findExactPartyMatch(draft.party) : getPartyById(draft.partyId);
-  const { grandTotal: total } = figures;
-  const paid = Math.min(total, num(draft.received));
   const { itemWiseTax, itemWiseDiscount } = figures.rules;
   const storedRows = figures.rows.filter(({ row }) => row.itemId !== null);
   return {
@@ -44,16 +43,12 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
     })),
     discountPct: figures.billDiscountPct,
     taxRate: figures.taxRate,
-    received: kind.isCreditOnlyDoc ? undefined : draft.received,
-    byAccount:
-      party && isLedgerDocKey(kind.docKey)
-        ? await paidByAccount({ docKey: kind.docKey, ref, partyId: party.id, total, paid })
-        : 0,
+    received: kind.isCreditOnlyDoc ? undefined : await receivedFor(bill, party?.id),
     paidLabel: kind.paidLabel,
     isPayment: kind.kind === 'payment',
     isReturn: kind.isReturn,
     isPurchase: !kind.isSale,
-    grandTotal: total,
+    grandTotal: figures.grandTotal,
     roundOff: isRoundedOff(draft),
     currentBal: party && (await printedBalanceOf(party.id, kind)),
     payMode: paymentLabel(draft.paymentMethod),
@@ -66,3 +61,15 @@ export async function receiptOf(bill: SavedBill): Promise<TxnDocInput> {
 /** The MRP of one of the row's unit. */
 const mrpOf = (row: CartRow, mrp?: number | null): number | undefined =>
   mrp ? withoutDust(mrp * baseUnitsInOne(row)) : undefined;
+
+/** What is paid of a bill. An advance of the party may have settled it already. */
+async function receivedFor(
+  { kind: { docKey, isReturn }, ref, draft, figures }: SavedBill,
+  partyId = 0,
+): Promise<string> {
+  const { grandTotal: total } = figures;
+  const paid = Math.min(total, num(draft.received));
+  if (isReturn || !isLedgerDocKey(docKey)) return draft.received;
+  const open = await printedOpenOf({ docKey, ref, partyId, total, paid });
+  return partyId && open < openBalance(total, paid) ? String(withoutDust(total - open)) : draft.received;
+}

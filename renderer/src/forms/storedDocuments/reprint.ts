@@ -8,7 +8,7 @@ import {
   partyNameOf,
   toBaseQty,
 } from '#data/books';
-import { paidByAccount, printedBalanceOf } from '#services/printing/printedBalance';
+import { printedBalanceOf, printedOpenOf } from '#services/printing/printedBalance';
 import { fiscalNumberOf } from '#services/tax/storedSales';
 import { normalizeLocalPhoneForOutput } from '#shared/phoneNumbers/phoneNumbers';
 import type { DueReceipt } from '#shared/printing/dueReceipts';
@@ -17,6 +17,7 @@ import { isLedgerDoc, type MovedLine, type StoredDoc } from '#shared/records/doc
 import { openBalance } from '#shared/rules/balances';
 import { chargedPercent, costOf, withoutDust } from '#shared/rules/amounts';
 import { todayStr } from '#shared/rules/dates';
+import { isPayment, isReturn } from '#shared/rules/documentKinds';
 import { paymentLabel } from '#shared/rules/paymentMethods';
 import { billTaxRate, wholesalePriceFor } from '#shared/rules/prices';
 import { billKindOf, printedOfItem } from '../bill';
@@ -39,8 +40,7 @@ export async function reprintOf(doc: StoredDoc): Promise<GenericDoc> {
     date: doc.date,
     items: printItemsForRecord(doc, names),
     total: doc.total,
-    balance: isLedgerDoc(doc) ? openBalance(doc.total, doc.paid) : doc.balance,
-    byAccount: isLedgerDoc(doc) ? await paidByAccount(doc) : 0,
+    balance: await unpaidOf(doc),
     paidLabel: kind.paidLabel,
     isPayment: kind.kind === 'payment',
     isReturn: kind.isReturn,
@@ -106,3 +106,9 @@ function printItemsForRecord(doc: StoredDoc, names: readonly string[]): GenericD
 
 /** Estimates and orders have no payment method. They print as on credit, since the print would otherwise say cash. */
 const payModeOf = ({ paymentMethod = 'credit' }: StoredDoc): string | undefined => paymentLabel(paymentMethod);
+
+/** A return says what was paid back. The rest of it went to the party's account. */
+async function unpaidOf(doc: StoredDoc): Promise<number | undefined> {
+  if (!isLedgerDoc(doc)) return doc.balance;
+  return isReturn(doc.docKey) || isPayment(doc.docKey) ? openBalance(doc.total, doc.paid) : printedOpenOf(doc);
+}

@@ -2,9 +2,9 @@ import { beforeEach, expect, it } from 'vitest';
 import { getPartyById, getTxnByRef } from '#data/books';
 import { getSettings, resetSettings, setSettings } from '#data/settings/settingsStore';
 import { receiptOf } from '#forms/bill/receipt';
-import { missingReceiptOf, reprintOf } from '#forms/storedDocuments/reprint';
+import { missingReceiptOf } from '#forms/storedDocuments/reprint';
 import { receiptOfStored } from '#shared/printing/dueReceipts';
-import { CUSTOMER, EGGS, SOAP, draftOf } from '#shared/erp/write/testShop';
+import { CUSTOMER, EGGS, SOAP } from '#shared/erp/write/testShop';
 import { build } from '#shared/printing/printModel';
 import { formatDMY } from '#shared/rules/dates';
 import { itemEditOf } from '#shared/rules/itemEdits';
@@ -62,30 +62,6 @@ it('prints what was stored, and neither a cleared nor a blank row', async () => 
   const receipts = await Promise.all(printed.map(receiptOf));
   expect(receipts.flatMap((receipt) => txnToDoc(receipt).items.map(({ name }) => name))).toEqual(['Soap', 'Tea']);
 });
-
-it.each([
-  ['0', ['Total 30.00', 'From the account 20.00', 'Balance 10.00']],
-  ['5', ['Total 30.00', 'Received 5.00', 'From the account 20.00', 'Balance 5.00']],
-  ['30', ['Total 30.00', 'Received 30.00', 'Balance 0.00']],
-])(
-  'tells money that was received with a sale from what the account has paid, when %s of 30 came',
-  async (paid, totals) => {
-    setSettings({ checks: { pr_currentBal: false } });
-    const { checkout, printed, writeElsewhere } = await openTill();
-    await writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('payment-in', { total: 20 }) });
-    for (const code of ['soap', 'soap', 'soap']) checkout.applyBarcode(code);
-    checkout.pickParty(getPartyById(CUSTOMER) ?? expect.unreachable());
-    checkout.typeReceived(paid, true);
-    await checkout.completeSale();
-    const [sale] = printed;
-    const stored = getTxnByRef('INV-1');
-    if (!sale || !stored) throw new Error('Nothing was sold');
-    for (const doc of [txnToDoc(await receiptOf(sale)), genericDocToDoc(await reprintOf(stored))]) {
-      const lines = build(getSettings(), doc).thTotals.map(({ label, value }) => `${label} ${value}`);
-      expect(lines.slice(lines.indexOf('Total 30.00'))).toEqual(totals);
-    }
-  },
-);
 
 it.each([
   ['pieces', ['soap', 'soap', 'tea'], 8],

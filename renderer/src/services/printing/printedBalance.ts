@@ -1,7 +1,7 @@
 import { currentBalanceOf, currentOpenOf, type OwedDoc } from '#data/books';
 import { getSettings } from '#data/settings/settingsStore';
-import { balanceOrNothing, openBalance } from '#shared/rules/balances';
-import { isReturn, type DocKind } from '#shared/rules/documentKinds';
+import { openBalance } from '#shared/rules/balances';
+import type { DocKind } from '#shared/rules/documentKinds';
 
 /**
  * What a party owes now, for its receipt; on the papers of purchases, what the shop owes it. Reading it takes all
@@ -17,10 +17,9 @@ export async function printedBalanceOf(
   return owed && !isSale ? -owed : owed;
 }
 
-/** How much of a stored bill the party's account has paid, for its paper. Nothing, if that can't be read. */
-export async function paidByAccount(bill: OwedDoc): Promise<number> {
+/** What is open on a stored bill, for its paper. If that can't be read, what wasn't paid with the bill. */
+export async function printedOpenOf(bill: OwedDoc): Promise<number> {
   const { pr_received, pr_balance } = getSettings().checks;
   const unpaid = openBalance(bill.total, bill.paid);
-  if (unpaid === 0 || isReturn(bill.docKey) || !(pr_received || pr_balance)) return 0;
-  return balanceOrNothing(unpaid - (await currentOpenOf(bill).catch(() => unpaid)));
+  return pr_received || pr_balance ? currentOpenOf(bill).catch(() => unpaid) : unpaid;
 }
