@@ -468,6 +468,8 @@ it('reports a sale by itself whose page has gone without asking for it', async (
   const taxIntegration = { ...DEFAULTS.taxIntegration, status: 'active', integrationType: 'FBR' };
   const draft = { ...ONE_SOLD, ref: 'INV-1', balance: 0 } as LedgerDraft;
   await writeOf(shop, { taxIntegration })({ kind: 'postLedgerTxn', draft }, 'sale');
+  // Nothing else comes of it by the same id.
+  await writeOf(shop, { taxIntegration })({ kind: 'postLedgerTxn', draft: { ...draft, ref: 'INV-9' } }, 'sale');
   expect(reported.mock.lastCall?.[0]).toEqual('INV-1');
   // After a power cut, too, before anybody sells.
   reported.mockClear();
@@ -509,6 +511,12 @@ it("takes no sale without SRB's tax while SRB hears of it", async () => {
     });
   };
   await expect(correct({})).rejects.toThrow("SRB's tax");
+  // What was free says nothing of the tax.
+  const free = { ...ONE_SOLD, ref: 'old 7', date: OLD_SALE.date, subtotal: 250 };
+  const charge = sent({ kind: 'postLedgerTxn', draft: free, source: { table: 'sales', pk: 70 } } as never, {
+    settings: { taxIntegration },
+  });
+  await expect(charge).rejects.toThrow("SRB's tax");
   expect(await correct({ total: 275, tax: 25, taxRate: 10 })).toMatchObject({ tax: 25 });
 });
 

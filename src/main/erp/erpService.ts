@@ -153,8 +153,6 @@ export const registerErpIpc = (
       // When its turn comes, somebody else may be signed in.
       const [createdBy, assertMay] = await Promise.all([userId(), judge()]);
       const checked = async (): Promise<ErpWriteOp> => {
-        // A repeat finds the books as the first try has left them.
-        if (writeId && (await isStoredWrite(erp.executor, writeId))) return asked;
         // Whoever goes on with an open document would hear that it is stored already.
         if (writeId && !('draft' in asked) && isOpenDraft(writeId))
           throw new Error('Nothing was saved: this came as something else that is open. Load the page anew.');
@@ -181,6 +179,8 @@ export const registerErpIpc = (
         erp.write(asked, {
           ...{ page, createdBy, writeId },
           async check() {
+            // A repeat finds the books as the first try has left them, and changes nothing.
+            if (writeId && (await isStoredWrite(erp.executor, writeId))) return asked;
             const op = await checked();
             await list?.();
             // As soon as it is stored, as its page may be gone by then.
@@ -372,7 +372,9 @@ async function assertTaxed(
     docKey === 'sale-invoices' && reportsSales(taxIntegration) && taxIntegration.integrationType === 'SRB';
   if (isSetBySrb) {
     const rate = srbTaxRate(taxIntegration, paymentMethod ?? 'cash');
-    const rates = [rate, ...(stored ? [billTaxRate(stored)] : [])];
+    // Of a smaller bill, the paisas don't tell its rate.
+    const isTold = stored && (stored.total >= 100 || stored.total === total);
+    const rates = [rate, ...(isTold ? [billTaxRate(stored)] : [])];
     if (rates.every((one) => Math.abs(((subtotal - discount) * one) / 100 - tax) > 0.02))
       throw new Error(`Nothing was saved: SRB's tax on this sale is ${rate}%. Load the page anew.`);
   } else {
