@@ -1,5 +1,6 @@
 // What a list of old sales or purchases can mean in two ways.
-import { BANK_ACCOUNTS, ITEMS, PARTIES, getItemsByName, getPartiesByName, normLower } from '#data/books';
+import { BANK_ACCOUNTS, ITEMS, PARTIES, getItemsByName, getPartiesByName, normLower, type ItemRow } from '#data/books';
+import { withoutDust } from '#shared/rules/amounts';
 import { counted } from '#shared/rules/counted';
 import { goesThroughBank, isOnCredit, methodsFor } from '#shared/rules/paymentMethods';
 import { NAMES_AS_STORED, WHOLE_NAMES, otherNames } from './aboutNames';
@@ -16,7 +17,9 @@ import {
   isKnownMethod,
   newBills,
   saidIn,
+  sizeThatFits,
   storedBills,
+  unknownSize,
 } from './documents';
 import { A_TOTAL, OF_GROUP, type Cells, type ListRow } from './domain';
 import { PARTY_FINDER } from './parties';
@@ -33,7 +36,7 @@ import {
   type Question,
 } from './question';
 import { isOfPieces, isSameStock, unitNamedBy, type Mapping } from './table';
-import { sizeIn } from './units';
+import { ownUnitOf, sizeIn } from './units';
 
 export const ABOUT_BILLS: readonly Question[] = [
   // Many a program writes who bought above what was bought, in one column.
@@ -146,44 +149,8 @@ export const ABOUT_BILLS: readonly Question[] = [
       return clear(ref && day !== first ? bill : [], () => ({ ref: `${ref} (${day})` }));
     });
   }),
-  // Where a bill has a total, that says what its price is for.
-  question({ id: 'price for' }, (rows, { price: heading = '' }) => {
-    const open = billsIn(rows).filter((bill) => readBill(bill).is === 'open');
-    const several = open.flat().filter(({ cells: { qty, price, priceUnit } }) => {
-      const [count, cost] = [figureIn(qty), figureIn(price)];
-      return !priceUnit && !!cost && !!count && count > 0 && count !== 1;
-    });
-    const [{ number = 0, cells: { qty = '', price = '' } = {} } = {}] = several;
-    const costOfOne = ({ cells }: ListRow): Cells => ({
-      price: `${(figureIn(cells.price) ?? NaN) / (figureIn(cells.qty) ?? NaN)}`,
-    });
-    const answers = [
-      { id: 'one', label: 'one' },
-      { id: 'all', label: `all ${qty}`, cells: costOfOne },
-    ];
-    return [{ rows: several, text: `${price} for “${heading}” in row ${number} is for`, answers, usual: 'one' }];
-  }),
-  // Where a bill has a total, that says what its discount and tax are.
-  ...PARTS.map((part) =>
-    question({ id: part }, (rows, { [part]: heading = '' }) => {
-      const hasPart = ({ cells }: ListRow): boolean => isFilled(cells[part]);
-      const open = billsIn(rows).filter(
-        (bill) => bill.some(hasPart) && readBill(bill).is === 'open' && openMeanings([bill], part).length > 1,
-      );
-      const [row] = open.flat().filter(({ cells }) => figureIn(cells[part]?.replace('%', '')));
-      const said = row?.cells[part] ?? '';
-      // Below “GST 18%”, many a list has amounts.
-      const isPercent = /^\D*(%|percent)/i.test(heading);
-      const meanings = openMeanings(open, part).filter(({ unit }) => !isPercent || unit === '%');
-      const answers = meanings.map(({ id, unit, of }) => {
-        const figure = /[%\p{Letter}]/u.test(said) ? said : unit === '%' ? `${said} %` : `Rs ${said}`;
-        return { id, label: `${figure} ${of}`, cells: () => ({ [meansKey(part)]: id }) };
-      });
-      return [{ rows: open.flat(), text: `${said} for “${heading}” in row ${row?.number} means`, answers }];
-    }),
-  ),
-  // Nothing is converted: what a column has for another unit than its row's stays out.
-  question({ id: 'units' }, (rows, { qty = '', price = '' }) => {
+  // What a column counts in another unit than its row names stays out.
+  question({ id: 'units' }, (rows, { qty = '' }) => {
     const isCount = (column: string): boolean =>
       isSameStock(qty, column) || isSameStock(column, qty) || isSameStock('Pcs', column);
     const beside = Object.keys(rows[0]?.others ?? {}).find(isCount) ?? '';
@@ -206,10 +173,9 @@ export const ABOUT_BILLS: readonly Question[] = [
     );
     const counted = new Map(proven.map(({ number, cells }) => [number, cells]));
     const whyNot = (row: ListRow, column: string): string | undefined => {
-      const units = [[price, row.cells.priceUnit ?? unitFor(price)] as const, [column, unitFor(column)] as const];
-      const other = units.find(([, unit]) => unit !== undefined && sizeOf(row, unit) !== sizeOf(row));
-      if (other)
-        return `“${other[0]}” is for another unit than its row. Write it for that, or choose no column for the price if there are amounts`;
+      const unit = unitFor(column);
+      if (unit !== undefined && sizeOf(row, unit) !== sizeOf(row))
+        return `“${column}” is for another unit than its row. Write it for that`;
       const count = column === qty && figureIn(row.others?.[beside]);
       return count ? `it has ${count} for “${beside}”, too. Write all of it for “${qty}”` : undefined;
     };
@@ -224,6 +190,72 @@ export const ABOUT_BILLS: readonly Question[] = [
     };
     return [clear(items, read)];
   }),
+  // "520/Dzn" and "Rate per Kg" say what a price is for, whatever the row counts.
+  question({ id: 'price said for' }, (rows, { price: heading = '' }) => {
+    const priceFor = (row: ListRow): Cells => {
+      const { priceUnit = isOfPieces(heading) && sizeOf(row, 'Pcs') ? 'Pcs' : '' } = row.cells;
+      return priceUnit && figureIn(row.cells.price) ? { priceUnit, ...priceOfOne(row, priceUnit) } : {};
+    };
+    return [clear(rows, priceFor)];
+  }),
+  // The rate of what is sold in grams is mostly for a kilo. Where a bill has a total, that says it.
+  question({ id: 'price for' }, (rows, { price: heading = '' }) => {
+    const isUnclear = ({ cells: { price, priceUnit } }: ListRow): boolean => !priceUnit && !!figureIn(price);
+    const asInBooks = (row: ListRow): Cells => (isUnclear(row) ? priceOfOne(row, '') : {});
+    const proven = billsIn(rows).filter(
+      (bill) =>
+        readBill(bill).is === 'wrong' &&
+        readBill(bill.map((row) => ({ ...row, cells: { ...row.cells, ...asInBooks(row) } }))).is === 'right',
+    );
+    const open = billsIn(rows).filter((bill) => readBill(bill).is === 'open');
+    const several = open.flat().filter((row) => {
+      const count = figureIn(row.cells.qty) ?? 0;
+      return isUnclear(row) && !row.cells.refused && count > 0 && (count !== 1 || unitsOf(row).length > 1);
+    });
+    const asked = wordsIn(several, (row) => unitsOf(row).join(' ') || NOTHING, Infinity).map(
+      ([about, alike]): Doubt => {
+        const [first] = alike;
+        const [unit = '', own] = first ? unitsOf(first) : [];
+        const { qty = '', price = '' } = first?.cells ?? {};
+        const costOfOne = ({ cells }: ListRow): Cells => ({
+          price: `${(figureIn(cells.price) ?? NaN) / (figureIn(cells.qty) ?? NaN)}`,
+        });
+        const answers = [
+          { id: 'one', label: `one ${unit}`.trim() },
+          ...(own ? [{ id: 'own', label: `one ${own}`, cells: asInBooks }] : []),
+          { id: 'all', label: `all ${qty} ${unit}`.trim(), cells: costOfOne },
+        ];
+        const [usual, another] = own ? new Set(alike.map(answerThatFits)) : ['one'];
+        return {
+          about: own && about,
+          rows: alike,
+          text: `${price} for “${heading}” in row ${first?.number} is for`,
+          answers,
+          usual: another ? undefined : usual,
+        };
+      },
+    );
+    return [clear(proven.flat(), asInBooks), ...asked];
+  }),
+  // Where a bill has a total, that says what its discount and tax are.
+  ...PARTS.map((part) =>
+    question({ id: part }, (rows, { [part]: heading = '' }) => {
+      const hasPart = ({ cells }: ListRow): boolean => isFilled(cells[part]);
+      const open = billsIn(rows).filter(
+        (bill) => bill.some(hasPart) && readBill(bill).is === 'open' && openMeanings([bill], part).length > 1,
+      );
+      const [row] = open.flat().filter(({ cells }) => figureIn(cells[part]?.replace('%', '')));
+      const said = row?.cells[part] ?? '';
+      // Below “GST 18%”, many a list has amounts.
+      const isPercent = /^\D*(%|percent)/i.test(heading);
+      const meanings = openMeanings(open, part).filter(({ unit }) => !isPercent || unit === '%');
+      const answers = meanings.map(({ id, unit, of }) => {
+        const figure = /[%\p{Letter}]/u.test(said) ? said : unit === '%' ? `${said} %` : `Rs ${said}`;
+        return { id, label: `${figure} ${of}`, cells: () => ({ [meansKey(part)]: id }) };
+      });
+      return [{ rows: open.flat(), text: `${said} for “${heading}” in row ${row?.number} means`, answers }];
+    }),
+  ),
   // What a party owes in all may be less than a later bill, and would be taken for what is left of that.
   question({ id: 'running balance' }, (rows, { unpaid: heading = '' }) => {
     const isAbove = (bill: readonly ListRow[]): boolean => {
@@ -293,9 +325,32 @@ export const ABOUT_BILLS: readonly Question[] = [
   }),
 ];
 
+const itemIn = (row: ListRow): ItemRow | undefined =>
+  itemOf({ ...row, cells: { name: row.cells.item, itemCode: row.cells.itemCode } });
+
 /** How many of the unit that its item is counted in one of a row's unit holds, or one of another. */
-const sizeOf = (row: ListRow, unit = textIn([row], 'unit')): number | undefined =>
-  sizeIn(unit, itemOf({ ...row, cells: { name: row.cells.item, itemCode: row.cells.itemCode } }), '');
+const sizeOf = (row: ListRow, unit = textIn([row], 'unit')): number | undefined => sizeIn(unit, itemIn(row), '');
+
+/** The unit of a row and that of its item in the books, where these are two. */
+function unitsOf(row: ListRow): string[] {
+  const own = (sizeOf(row) ?? 1) === 1 ? undefined : ownUnitOf(itemIn(row));
+  return own ? [textIn([row], 'unit'), own.short] : [];
+}
+
+/** What one of a row's unit costs, where its price is for one of another, or of the item's own. */
+function priceOfOne(row: ListRow, unit: string): Cells {
+  const [size, ofPrice] = [sizeOf(row), sizeOf(row, unit)];
+  if (size === ofPrice || !size) return {};
+  if (!ofPrice) return { refused: unknownSize(unit, textIn([row], 'item')) };
+  return { price: `${withoutDust(((figureIn(row.cells.price) ?? NaN) * size) / ofPrice)}` };
+}
+
+/** Whether a price is rather for one of the row's unit or of the item's own, as far as the books tell. */
+function answerThatFits(row: ListRow): string | undefined {
+  const [item, size = 1] = [itemIn(row), sizeOf(row)];
+  const fitting = item && sizeThatFits(item, figureIn(row.cells.price) ?? 0, [size, 1]);
+  return fitting === undefined ? undefined : fitting === 1 ? 'own' : 'one';
+}
 
 /** What bills can be that say so. What came by bank is in one of the shop's accounts. */
 const waysToPay = (about: string, list: string, [bill]: readonly ListRow[]): Answer[] => {

@@ -343,10 +343,7 @@ function lineIn({ cells }: ListRow, cost: number) {
   if (price < 0) throw new Refusal(`“${itemName}” is below zero. Write a discount in a column of its own`);
   const unit = cells.unit ?? '';
   const sold = unitIn(unit, item);
-  if (!sold)
-    throw new Refusal(
-      `nothing says what one ${unit} of “${item.name}” holds. Add it to the item's units in its form first`,
-    );
+  if (!sold) throw new Refusal(unknownSize(unit, item.name));
   // "10x10" and "24" say what a pack holds, and not whether packs are counted.
   if (sold.size !== 1 && /\p{Number}/u.test(unit) && !unitCalled(unit))
     throw new Refusal(`“${unit}” is no unit of the shop. Write the one that the quantity counts, such as Pcs`);
@@ -367,20 +364,25 @@ function lineIn({ cells }: ListRow, cost: number) {
   };
 }
 
+export const unknownSize = (unit: string, item: string): string =>
+  `nothing says what one ${unit} of “${item}” holds. Add it to the item's units in its form first`;
+
 /**
  * What to say of a price that is rather that of the item's other unit. Whoever writes no unit may mean cartons, and whoever
  * sells cartons may write the price of a piece.
  */
 function priceOfOther(item: ItemRow, sold: UnitOfItem, price: number): string | false {
-  const other = sold.size > 1 ? { unitId: item.unitId ?? 0, size: 1 } : secondUnitOf(item);
-  const farFrom = (unit: UnitOfItem): number => {
-    const known = getUsualPrice(item, unit.size);
-    return Math.max(price / known, known / price);
-  };
-  const isOfOther = other && farFrom(other) < farFrom(sold);
+  const other = sold.size === 1 ? secondUnitOf(item) : { unitId: item.unitId ?? 0, size: 1 };
+  const isOfOther = other && sizeThatFits(item, price, [sold.size, other.size]) === other.size;
   return (
     !!isOfOther && `${formatRs(price)} for “${item.name}” is rather the price of one ${getUnitShort(other.unitId)}`
   );
+}
+
+/** Which of two units a price is rather for, by how many of the item's own one they hold; none where the books don't tell. */
+export function sizeThatFits(item: ItemRow, price: number, [size, other]: readonly [number, number]) {
+  const [off, ofOther] = [size, other].map((one) => Math.abs(Math.log(price / getUsualPrice(item, one))));
+  return off === ofOther ? undefined : (off ?? 0) < (ofOther ?? 0) ? size : other;
 }
 
 export const inWords = (date: string): string =>

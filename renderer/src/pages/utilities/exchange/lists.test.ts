@@ -57,8 +57,7 @@ const areSums = (amount: number, row: number, answer: 'totals' | 'bill'): string
 };
 
 /** Lists without a total ask what their prices are for, and those without a party whose they are. That has tests of its own. */
-const isOfListAlone = (text: string): boolean =>
-  !/ is for\? \/ \[one\] \/ all | \/ \[nobody in the books\] \/ /.test(text);
+const isOfListAlone = (text: string): boolean => !/ is for\? \/ .* \/ all | \/ \[nobody in the books\] \/ /.test(text);
 
 /** What is asked where only the first row of a bill names it. */
 const isOfBill = (item: string, row: number, answer = 'of that bill', which = 'Rows'): string =>
@@ -1803,6 +1802,23 @@ it.each([
   expect(shown[5]).toContain('1 Pcs Tea at Rs 200 · Rs 200');
 });
 
+it.each([
+  [undefined, 150, 'one g / [one Kg] / all 250 g', 'at Rs 0.15 · Rs 37.5 · cash'],
+  [undefined, 0.15, '[one g] / one Kg / all 250 g', 'at Rs 0.15 · Rs 37.5 · cash'],
+  ['one', 150, '[one g] / one Kg / all 250 g', 'Rs 37,500 · cash — Rs 150 for “Sugar” is rather the price of one Kg'],
+  ['all', 40, 'one g / one Kg / [all 250 g]', 'at Rs 0.16 · Rs 40 · cash'],
+])(
+  'asks for which unit the price of grams is, and proposes what fits the books: %s %s',
+  (answer, price, answers, sold) => {
+    const list = csvOf('Date,Item,Qty,Price', `25/10/2026,Sugar,250 g,${price}`, '26/10/2026,Tea,3,200');
+    const said: Answers = { ...(answer && { 'price for: g kg': answer }), shelf: 'change', money: 'change' };
+    const shown = shownOf('sales', list, said);
+    expect(shown[1]).toBe(`${price} for “Price” in row 2 is for? / ${answers}`);
+    expect(shown[2]).toBe('200 for “Price” in row 3 is for? / [one] / all 3');
+    expect(shown.at(-2)).toContain(sold);
+  },
+);
+
 it('asks whose bills they are where only a title says so', () => {
   const list = csvOf('Ledger of Rana,,,', 'Date,Item,Qty,Price', '25/10/2026,Tea,1,200');
   const [question = ''] = shownOf('sales', list);
@@ -2251,20 +2267,20 @@ it.each<[columns: string, items: string[], outcome: string, chosen?: Mapping]>([
   ['Rate,Disc %,GST,Total', ['Tea,2,200,10,18,424.8'], 'Rs 424.8 · after Rs 40 discount · with Rs 64.8 tax'],
   // Quantities and prices are for the unit that the list names.
   ['Rate,Unit', ['Fanta,2,1440,Ctn'], '2 Ctn Fanta at Rs 1,440 · Rs 2,880'],
-  [
-    'Rate,Unit',
-    ['Fanta,2,60,Ctn'],
-    '2 Ctn Fanta at Rs 60 · Rs 120 · on credit — Rs 60 for “Fanta” is rather the price of one Pcs',
-  ],
+  ['Rate,Unit', ['Fanta,2,60,Ctn'], '2 Ctn Fanta at Rs 1,440 · Rs 2,880'],
   ['Rate', ['Fanta,2,1300'], 'Rs 1,300 for “Fanta” is rather the price of one Ctn. Write the unit'],
-  ['Rate,Unit,Amount', ['Fanta,2,60,Ctn,2880'], 'its items come to Rs 120, and its total is Rs 2,880'],
+  ['Rate,Unit,Amount', ['Fanta,2,60,Ctn,2880'], '2 Ctn Fanta at Rs 1,440 · Rs 2,880'],
+  ['Rate,Unit,Amount', ['Fanta,2,60,Ctn,2800'], 'its items come to Rs 120, and its total is Rs 2,800'],
+  ['Rate,Amount', ['Sugar,250 g,150,37.5', 'Tea,2,200,400'], '250 g Sugar at Rs 0.15, 2 Pcs Tea at Rs 200 · Rs 437.5'],
+  ['Rate per Kg', ['Sugar,250gm,150'], '250 g Sugar at Rs 0.15 · Rs 37.5', { price: 'Rate per Kg' }],
+  ['Rate', ['Sugar,250 g,6000/ton'], 'nothing says what one ton of “Sugar” holds'],
   ['Rate,Unit', ['Tea,2,1440,Ctn'], 'nothing says what one Ctn of “Tea” holds'],
   ['Rate,Packing', ['Fanta,48,60,24'], '48 Pcs Fanta at Rs 60 · Rs 2,880 · on credit'],
   ['Rate,Packing', ['Fanta,48,60,24'], '“24” is no unit of the shop', { unit: 'Packing' }],
   ['Rate/Doz,Amount', ['Tea,24,2400,4800'], '24 Pcs Tea at Rs 200 · Rs 4,800'],
-  ['Rate/Doz,Amount', ['Tea,24,2400,4800'], '“Rate/Doz” is for another unit than its row', { price: 'Rate/Doz' }],
+  ['Rate/Doz,Amount', ['Tea,24,2400,4800'], '24 Pcs Tea at Rs 200 · Rs 4,800', { price: 'Rate/Doz' }],
   ['Rate/Doz,Unit', ['Tea,2,2400,Doz'], '2 Doz Tea at Rs 2,400 · Rs 4,800', { price: 'Rate/Doz' }],
-  ['Price/Pc,Unit', ['Tea,2,200,Doz'], '“Price/Pc” is for another unit than its row'],
+  ['Price/Pc,Unit', ['Tea,2,200,Doz'], '2 Doz Tea at Rs 2,400 · Rs 4,800'],
   [
     'Rate,Unit,Sold (Pcs)',
     ['Fanta,1,60,Ctn,48'],
@@ -2276,7 +2292,7 @@ it.each<[columns: string, items: string[], outcome: string, chosen?: Mapping]>([
   ['Rate,Ctn,Amount', ['Fanta,4,60,2,3000'], 'it has 2 for “Ctn”, too'],
   ['Rate,Ctn,Amount', ['Fanta,48,60,2,2880'], '48 Pcs Fanta at Rs 60 · Rs 2,880'],
   ['Rate,Ctn', ['Fanta,0,1300,2'], '2 Ctn Fanta at Rs 1,300 · Rs 2,600'],
-  ['Rate/Pc,Ctn', ['Fanta,0,60,2'], '“Rate/Pc” is for another unit than its row'],
+  ['Rate/Pc,Ctn', ['Fanta,0,60,2'], '2 Ctn Fanta at Rs 1,440 · Rs 2,880'],
   // What was paid, and what somebody owed by then.
   ['Rate,Received,Balance', ['Tea,2,200,100,300'], 'Rs 400 · Rs 300 unpaid'],
   ['Rate,Received,Balance', ['Tea,2,200,100,350'], "of Rs 400, it can't have Rs 100 paid and Rs 350 unpaid"],
