@@ -44,7 +44,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       // Whoever has chosen it knows.
       FIGURES.slice(salePrice ? 1 : 0, 2).some((one) => !matchColumns([one], { headers: [heading] })[one.key]);
     const priced = isClear ? [] : rows.filter((row) => isFilled(row.cells[key]));
-    const text = `${textIn(priced, key)} for “${heading}” of “${textIn(priced, 'name')}” is what`;
+    const text = `The “${heading}” of “${textIn(priced, 'name')}” is what`;
     const as = (price: string, { cells }: ListRow): Cells => ({
       [key]: '',
       [price]: cells[key],

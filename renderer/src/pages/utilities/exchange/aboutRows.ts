@@ -7,7 +7,7 @@ import { figureIn, isFilled } from './cells';
 import { A_TOTAL, type Cells, type ListRow } from './domain';
 import { IN_UNITS, inUnitKey } from './products';
 import { clear, question, textIn } from './question';
-import { unitNamedBy } from './table';
+import { countNamedBy, unitNamedBy } from './table';
 import { unitCalled } from './units';
 
 export const TOTALS = question({ id: 'totals' }, (rows, { namesake }, list) => {
@@ -65,6 +65,11 @@ export const UNITS_OF_FIGURES = (
   question({ id: `unit of ${key}` }, (rows, { [key]: heading }) => {
     if (heading === undefined) return [];
     const named = unitNamedBy(heading);
+    const count = /price|cost|mrp/i.test(key) ? countNamedBy(heading) : 1;
+    const ofOne = (row: ListRow): Cells => {
+      const figure = figureIn(textIn([row], key));
+      return figure ? { [key]: `${withoutDust(figure / count)}` } : {};
+    };
     const unitFor = (row: ListRow, isUnit = isKnownUnit): Cells => {
       const { figure, behind = '' } =
         /^(?<figure>.*\d)\s*(\/|per )?\s*(?<behind>\p{Letter}+)\.?$/iu.exec(textIn([row], key))?.groups ?? {};
@@ -85,7 +90,11 @@ export const UNITS_OF_FIGURES = (
       { id: 'other', label: 'something else' },
     ];
     const text = `Words behind the stock, as in “${textIn(unclear, key)}”, are`;
-    return [clear(rows, (row) => unitFor(row)), { about: 'words', rows: unclear, text, answers }];
+    return [
+      clear(count === 1 ? [] : rows, ofOne),
+      clear(rows, (row) => unitFor(row)),
+      { about: 'words', rows: unclear, text, answers },
+    ];
   }),
 );
 

@@ -1227,7 +1227,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
   [
     'a stock summary whose figures name their units',
     [
-      '12 for “Rate” of “Pens” is what? / customers pay / [the shop pays]',
+      'The “Rate” of “Pens” is what? / customers pay / [the shop pays]',
       'create Pens: sells at Rs 0 a Pcs · costs Rs 12 · 500 Pcs in stock — it has no sale price',
       'create Registers: sells at Rs 0 a Doz · costs Rs 2,640 · 40 Doz in stock — it has no sale price',
     ],
@@ -1950,7 +1950,7 @@ it("asks whose price a supplier's “Rate” is, and for which unit", () => {
   const list = csvOf('Product,Ctn Qty,Rate', 'Fanta,24,1248', 'Pepsi,24,1180');
   const answers = { rate: 'cost', ...packsOf() };
   expect(shownOf('products', list, answers, { secondSize: 'Ctn Qty' })).toEqual([
-    '1248 for “Rate” of “Fanta” is what? / customers pay / [the shop pays]',
+    'The “Rate” of “Fanta” is what? / customers pay / [the shop pays]',
     'The purchase price 1248 of “Fanta” is for one? / [Ctn] / Pcs',
     'update Fanta: sells at Rs 60 a Pcs · costs Rs 52 (before: Rs 50) · 48 Pcs in stock · 1 Ctn = 24 Pcs',
     'update Pepsi: sells at Rs 60 a Pcs · Rs 1,320 a Ctn · costs Rs 49.17 (before: Rs 50) · 48 Pcs in stock · 1 Ctn = 24 Pcs',
@@ -2167,7 +2167,7 @@ it('asks for which unit a price is beside “Pcs/Ctn”, also where the books ha
   });
   const rates = csvOf('Item,Pcs/Ctn,Rate', 'Dew,12,1110', 'Ariel,24,7680');
   expect(shownOf('products', rates, { rate: 'cost', ...packsOf() })).toEqual([
-    '1110 for “Rate” of “Dew” is what? / customers pay / [the shop pays]',
+    'The “Rate” of “Dew” is what? / customers pay / [the shop pays]',
     'The purchase price 1110 of “Dew” is for one? / [Ctn] / Pcs',
     'Products without a unit, such as “Ariel”, are counted in? / [Pcs] / Ctn / Box / Kg / g / Dozen',
     'update Dew: sells at Rs 100 a Pcs · costs Rs 92.5 (before: none) · 0 Pcs in stock · 1 Ctn = 12 Pcs',
@@ -2187,7 +2187,7 @@ it('takes over packets and strips of new medicines', () => {
     boxPrice: 'Packet Price',
   };
   expect(shownOf('products', stock, { 'several stocks': 'all together', rate: 'sale' }, columns)).toEqual([
-    '30 for “Strip Price” of “Panadol” is what? / [customers pay] / the shop pays',
+    'The “Strip Price” of “Panadol” is what? / [customers pay] / the shop pays',
     'Products without a unit, such as “Panadol”, are counted in? / [Strip] / Pcs / Ctn / Box / Kg / g / Dozen',
     'How many Strip are in one Packet of “Syrup”?',
     '“Panadol” has 3 Pkt, 4 Strips in the list. In stock are? / [all together] / the last of them',
@@ -2204,6 +2204,20 @@ it('offers the box of the prices for a stock', async () => {
     'Products without a unit, such as “Gloves”, are counted in? / Pcs / Kg / Dozen / [Box]',
     'create Gloves: sells at Rs 1,000 a Box · costs Rs 850 · 4 Box in stock',
   ]);
+});
+
+it.each([
+  ['Rate per 100g', 'Kg', 250, 'Rs 2,500 a Kg'],
+  ['Rate (100 gm)', 'g', 700, 'Rs 7 a g'],
+  ['Rate / 1/2 Kg', 'Kg', 90, 'Rs 180 a Kg'],
+  ['Price 40Kg', 'Kg', '6,000', 'Rs 150 a Kg'],
+  ['Rate/g', 'Kg', 2.5, 'Rs 2,500 a Kg'],
+  ['Rate per 100', 'Pcs', 250, 'Rs 2.5 a Pcs'],
+  ['Price (12 Pcs)', 'Pcs', 360, 'Rs 30 a Pcs'],
+  ['Rate 1/7/2026', 'Kg', 250, 'Rs 250 a Kg'],
+])('takes a price for as much as its heading says: %s of what is counted in %s', (heading, unit, price, sold) => {
+  const list = csvOf(`Item,Unit,${heading},Stock (gm)`, `Dalchini,${unit},"${price}",`);
+  expect(shownOf('products', list, { rate: 'sale' }, { salePrice: heading }).at(-1)).toContain(`sells at ${sold}`);
 });
 
 it('knows from “Strips per Box” what holds the strips', () => {
@@ -2273,6 +2287,7 @@ it.each<[columns: string, items: string[], outcome: string, chosen?: Mapping]>([
   ['Rate,Unit,Amount', ['Fanta,2,60,Ctn,2800'], 'its items come to Rs 120, and its total is Rs 2,800'],
   ['Rate,Amount', ['Sugar,250 g,150,37.5', 'Tea,2,200,400'], '250 g Sugar at Rs 0.15, 2 Pcs Tea at Rs 200 · Rs 437.5'],
   ['Rate per Kg', ['Sugar,250gm,150'], '250 g Sugar at Rs 0.15 · Rs 37.5', { price: 'Rate per Kg' }],
+  ['Rate per 100g', ['Sugar,250 g,15'], '250 g Sugar at Rs 0.15 · Rs 37.5', { price: 'Rate per 100g' }],
   ['Rate', ['Sugar,250 g,6000/ton'], 'nothing says what one ton of “Sugar” holds'],
   ['Rate,Unit', ['Tea,2,1440,Ctn'], 'nothing says what one Ctn of “Tea” holds'],
   ['Rate,Packing', ['Fanta,48,60,24'], '48 Pcs Fanta at Rs 60 · Rs 2,880 · on credit'],

@@ -182,14 +182,27 @@ function clearness(heading: string, column: ImportColumn): number {
   return place >= 1 && column.namesUnit === 'quantity' ? VAGUE : place < 0 ? place : place + 1;
 }
 
-const WORDS = /\p{Letter}+/gu;
+/** A lone letter is a unit in "100g" and "Rate/m", and none in "M.R.P." and "Price L". */
+const WORDS = /\p{Letter}{2,}|(?<=(\d|\/|(?<!\p{Letter})per )\s*)\p{Letter}/giu;
 
 /**
- * The unit that a heading names for its figures, as "Rate per Dozen" and "Strips per Box" do. "Price / Piece" is any price,
- * and "M.R.P." too.
+ * The unit that a heading names for its figures, as "Rate per Dozen" and "Strips per Box" do. "Price / Piece" is any price.
  */
 export const unitNamedBy = (heading: string): string | undefined =>
-  heading.match(WORDS)?.findLast((word) => word.length > 1 && areSpellings(word, word) && !isSameUnit(word, 'piece'));
+  heading.match(WORDS)?.findLast((word) => areSpellings(word, word) && !isSameUnit(word, 'piece'));
+
+/** How many of its unit the prices below a heading are for: "Rate per 100g", "Rate (1/2 Kg)", "Price/12 Pcs", "Price per 100". */
+export function countNamedBy(heading: string): number {
+  const unit = unitNamedBy(heading);
+  const isOfUnit = (word: string): boolean => (unit ? word === unit : isSameUnit(word, 'piece'));
+  const counts = [...heading.matchAll(COUNT)].map(({ groups = {} }) => groups);
+  const { figure = '1' } = counts.find(({ per, word }) => (word ? isOfUnit(word) : per && !unit)) ?? {};
+  const [count = 1, parts = 1] = figure.replaceAll(',', '').split('/').map(Number);
+  return count / parts;
+}
+
+/** The slashes of a date are none. */
+const COUNT = /((?<!\d\s*)(?<per>\/|per)\s*)?(?<figure>\d[\d,.]*(\/\d+)?)\s*(?<word>\p{Letter}*)/giu;
 
 /** Whether a heading says that its figures are for single ones, as "Stock (Tablets)" does. */
 export const isOfPieces = (heading: string): boolean => /(?<!\p{L})(pcs?|pieces?|tab(let)?s?)(?!\p{L})/iu.test(heading);
