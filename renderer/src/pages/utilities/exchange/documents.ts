@@ -116,7 +116,8 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
       {
         key: 'paymentMethod',
         label: 'Payment Method (cash/bank/credit)',
-        alsoCalled: 'Payment, Cash/Credit, Paid By, Payment Type, Payment Mode, Mode, Terms, ادائیگی',
+        holds: 'words',
+        alsoCalled: 'Payment, Cash/Credit, Paid By, Payment Type, Payment Mode, Mode, Terms, Paid, ادائیگی',
       },
       { key: 'ref', label: 'Reference No.', alsoCalled: 'Bill No, Voucher No, Receipt No, Ref No, Ref, Bill, بل نمبر' },
       {
@@ -131,11 +132,14 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
       extra('total', 'Total', 'Net Total, Net Amount, Net, Bill Total, Total Amount, Grand Total, Amount, رقم, کل رقم'),
       extra('discount', 'Discount', 'Disc, Less, Discount Amount, Discount %, Disc %, Less %, رعایت, ڈسکاؤنٹ'),
       extra('tax', 'Tax', 'Sale Tax, GST, VAT, Tax Amount, GST Amount, Tax %, Sale Tax %, GST %, ٹیکس'),
-      extra(
-        'paid',
-        'Paid',
-        'Paid Amount, Amount Paid, Received, Amount Received, Cash Received, Cash, Advance, وصول, ادا',
-      ),
+      {
+        ...extra(
+          'paid',
+          'Paid',
+          'Paid Amount, Amount Paid, Received, Amount Received, Cash Received, Cash, Advance, Payment, وصول, ادا',
+        ),
+        holds: 'figures',
+      },
       extra('byBank', 'Paid by Bank', 'Card, Card Amount, Bank Amount, Online Amount'),
       extra('unpaid', 'Unpaid', 'Due, Balance Due, Amount Due, Remaining, Balance, Baqaya, Udhar, بقایا, ادھار'),
       ...PARTY_MARKS.map((field): ImportColumn => ({ ...typed(field), isExtra: true })),

@@ -36,6 +36,8 @@ export interface ImportColumn {
   alsoCalled?: string;
   /** The words by which a column shows that it is this field, whatever its heading. */
   words?: Pick<RegExp, 'test'>;
+  /** Whether its cells are figures or words, where others have its heading: below "Paid" stands 500, or "cash". */
+  holds?: 'figures' | 'words';
   /** Its heading may say which unit it is for, as "Sale Rate / Dzn" and "Stock (Dzn)" do. "Qty / Ctn" is no stock, but a size. */
   namesUnit?: 'price' | 'quantity';
   /** A field that lists have in another form, and that an empty list for filling in leaves out. */

@@ -1819,6 +1819,17 @@ it.each([
   },
 );
 
+it.each([
+  ['Paid', ['cash', 'udhaar'], ['Rs 400 · cash', 'Rs 200 · on credit']],
+  ['Paid', ['400', '50'], ['Rs 400 · cash', 'Rs 200 · Rs 150 unpaid']],
+  ['Payment', ['400', ''], ['Rs 400 · cash', 'Rs 200 · on credit']],
+])('tells by the cells below “%s” whether it has ways to pay or amounts: %j', (heading, [first, second], sold) => {
+  const rows = [`25/10/2026,Asif,Tea,2,200,${first}`, `26/10/2026,Kashif,Tea,1,200,${second}`];
+  const answers = { 'payment: udhaar': 'credit', 'payment: nothing': 'credit', shelf: 'change', money: 'change' };
+  const shown = shownOf('sales', csvOf(`Date,Customer,Item,Qty,Price,${heading}`, ...rows), answers);
+  expect(shown.slice(-2).map((text) => text.split(' at Rs 200 · ')[1])).toEqual(sold);
+});
+
 it('asks whose bills they are where only a title says so', () => {
   const list = csvOf('Ledger of Rana,,,', 'Date,Item,Qty,Price', '25/10/2026,Tea,1,200');
   const [question = ''] = shownOf('sales', list);

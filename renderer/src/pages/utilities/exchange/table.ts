@@ -4,7 +4,7 @@ import type { ParsedWorkbook } from '#services/spreadsheets';
 import { distinctNames } from '#services/spreadsheets/sheets';
 import { withoutMarks } from '#shared/rules/sameName';
 import { areSpellings, isSameUnit } from '#shared/rules/unitNames';
-import { figureIn } from './cells';
+import { figureIn, isFilled } from './cells';
 import { OF_GROUP, type Cells, type ImportColumn, type ImportExportDomain, type ListRow } from './domain';
 
 type Line = ParsedWorkbook['sheets'][string]['grid'][number];
@@ -118,14 +118,20 @@ export function matchColumns(
   { headers, rows = [] }: Pick<FileTable, 'headers'> & Partial<FileTable>,
 ): Mapping {
   const mapping: Record<string, string> = {};
+  const textsBelow = (header: string): string[] =>
+    rows.map((line) => String(line[headers.indexOf(header)] ?? '')).filter(isFilled);
+  const canHold = (header: string, { holds }: ImportColumn): boolean => {
+    const texts = holds ? textsBelow(header) : [];
+    return texts.length === 0 || texts.some((text) => figureIn(text) !== undefined) === (holds === 'figures');
+  };
   for (const column of columns) {
     const { key, words } = column;
     // Cells tell more than another field's heading: a column "Type" may say whose debt a balance is.
     const told =
       words &&
       !headers.some((header) => clearness(header, column) >= 0) &&
-      headers.find((_, place) => {
-        const texts = rows.map((line) => String(line[place] ?? '')).filter((text) => /\p{Letter}/u.test(text));
+      headers.find((header) => {
+        const texts = textsBelow(header).filter((text) => /\p{Letter}/u.test(text));
         return texts.length > 0 && texts.filter((text) => words.test(text)).length >= texts.length / 2;
       });
     if (told) mapping[key] = told;
@@ -133,7 +139,7 @@ export function matchColumns(
   for (const column of columns.filter(({ key }) => !(key in mapping))) {
     const isTaken = (header: string): boolean => Object.values(mapping).includes(header);
     const named = headers
-      .filter((header) => column.namesUnit || !isTaken(header))
+      .filter((header) => (column.namesUnit || !isTaken(header)) && canHold(header, column))
       .map((header) => ({ header, place: clearness(header.replace(/ \(\d\)$/, ''), column) }))
       .filter(({ place }) => place >= 0)
       .sort((one, other) => one.place - other.place);
