@@ -1,48 +1,52 @@
 // What people call their units. It serves only what the program proposes, and what an import reads.
 import { comparable } from '#basics/comparable';
 import type { UnitRow } from '../records/items';
+import { withoutDust } from './amounts';
 
 interface KnownUnit {
   /** What people call it, in lower case. Longer names are known with an "s" or "es" at their end, too. */
   names: readonly string[];
-  kind?: 'piece' | 'measure' | 'of several';
+  /** Whether a shop also counts and prices the single ones in it. */
+  isOfSeveral?: true;
+  /** What one is of, whatever the item, and how much of that. A gallon isn't as big everywhere. */
+  is?: readonly [of: 'piece' | 'kg' | 'metre' | 'litre', size?: number];
 }
 
 /** From the smallest to the biggest. */
 const UP_TO_A_KILO: readonly KnownUnit[] = [
-  { kind: 'measure', names: ['mg'] },
-  { kind: 'measure', names: ['mm'] },
-  { kind: 'measure', names: ['ml'] },
-  { kind: 'measure', names: ['cm'] },
-  { kind: 'measure', names: ['g', 'gm', 'gram', 'گرام'] },
-  { kind: 'piece', names: ['pcs', 'pc', 'piece', 'nos', 'no', 'unit', 'each', 'ea', 'عدد', 'دانہ'] },
-  { kind: 'piece', names: ['btl', 'bottle'] },
-  { kind: 'piece', names: ['can'] },
-  { kind: 'measure', names: ['ft', 'foot', 'feet', 'فٹ'] },
-  { kind: 'measure', names: ['yd', 'yard', 'gaz', 'gz', 'گز'] },
-  { kind: 'measure', names: ['m', 'mtr', 'meter', 'metre', 'میٹر'] },
-  { kind: 'measure', names: ['l', 'ltr', 'litre', 'liter', 'لیٹر'] },
-  { kind: 'measure', names: ['gln', 'gallon', 'گیلن'] },
-  { kind: 'measure', names: ['kg', 'kgs', 'kilo', 'kilogram', 'کلو'] },
+  { is: ['kg', 0.000001], names: ['mg'] },
+  { is: ['metre', 0.001], names: ['mm'] },
+  { is: ['litre', 0.001], names: ['ml'] },
+  { is: ['metre', 0.01], names: ['cm'] },
+  { is: ['kg', 0.001], names: ['g', 'gm', 'gram', 'گرام'] },
+  { is: ['piece', 1], names: ['pcs', 'pc', 'piece', 'nos', 'no', 'unit', 'each', 'ea', 'عدد', 'دانہ'] },
+  { is: ['piece', 1], names: ['btl', 'bottle'] },
+  { is: ['piece', 1], names: ['can'] },
+  { is: ['metre', 0.3048], names: ['ft', 'foot', 'feet', 'فٹ'] },
+  { is: ['metre', 0.9144], names: ['yd', 'yard', 'gaz', 'gz', 'گز'] },
+  { is: ['metre', 1], names: ['m', 'mtr', 'meter', 'metre', 'میٹر'] },
+  { is: ['litre', 1], names: ['l', 'ltr', 'litre', 'liter', 'لیٹر'] },
+  { is: ['litre'], names: ['gln', 'gallon', 'گیلن'] },
+  { is: ['kg', 1], names: ['kg', 'kgs', 'kilo', 'kilogram', 'کلو'] },
 ];
 const PACKS: readonly KnownUnit[] = [
-  { names: ['pair'] },
+  { is: ['piece', 2], names: ['pair'] },
   { names: ['strip'] },
   { names: ['tin'] },
   { names: ['jar'] },
   { names: ['set'] },
   { names: ['pkt', 'packet', 'pack'] },
-  { kind: 'of several', names: ['dz', 'dzn', 'doz', 'dozen', 'درجن'] },
+  { is: ['piece', 12], isOfSeveral: true, names: ['dz', 'dzn', 'doz', 'dozen', 'درجن'] },
   { names: ['roll'] },
   { names: ['bdl', 'bundle'] },
   { names: ['tray'] },
   { names: ['bag', 'sack', 'bori'] },
   { names: ['drum', 'ڈرم'] },
-  { kind: 'of several', names: ['box', 'bx', 'ڈبہ'] },
-  { kind: 'of several', names: ['case'] },
-  { kind: 'of several', names: ['crt', 'crate', 'peti', 'پیٹی'] },
-  { kind: 'of several', names: ['ctn', 'cart', 'carton', 'کارٹن'] },
-  { kind: 'measure', names: ['ton'] },
+  { isOfSeveral: true, names: ['box', 'bx', 'ڈبہ'] },
+  { isOfSeveral: true, names: ['case'] },
+  { isOfSeveral: true, names: ['crt', 'crate', 'peti', 'پیٹی'] },
+  { isOfSeveral: true, names: ['ctn', 'cart', 'carton', 'کارٹن'] },
+  { is: ['kg', 1000], names: ['ton'] },
 ];
 /** The shop's own names stand between a metre and a strip: a thaan holds metres, and a strip holds golis. */
 const OWN_NAME: KnownUnit = { names: [] };
@@ -78,15 +82,27 @@ export function isBigger(name: string, other: string): boolean {
   return (size ?? 0) > (otherSize ?? 0);
 }
 
-const isMeasure = (name: string): boolean => knownUnit(name)?.kind === 'measure';
+/** What a unit always is. Spices come in "100 g". */
+function whatIs(name: string): { of?: string; size?: number } {
+  const { count = 1, unit = name } = /^(?<count>\d+(\.\d+)?) ?(?<unit>\p{Letter}+)$/u.exec(name.trim())?.groups ?? {};
+  const [of, size] = knownUnit(unit)?.is ?? [];
+  return { of, size: size && Number(count) * size };
+}
 
 /** Whether two units make up each other alike for every item, as grams do a kilo, but pieces no box. */
-export const isSameForAllItems = (name: string, other: string): boolean =>
-  [name, other].every(isMeasure) || [name, other].every((one) => COUNTS.some((count) => isSameUnit(one, count)));
-const COUNTS = ['piece', 'pair', 'dozen'];
+export function isSameForAllItems(name: string, other: string): boolean {
+  const { of } = whatIs(name);
+  return !!of && of === whatIs(other).of;
+}
+
+/** How many of another unit one always holds: 1000 grams are in every kilo, and 12 pieces in a dozen. */
+export function alwaysHolds(name: string, other: string): number | undefined {
+  const [{ size }, { size: ofOther }] = [whatIs(name), whatIs(other)];
+  return size && ofOther && isSameForAllItems(name, other) ? withoutDust(size / ofOther) : undefined;
+}
 
 /** Whether a shop also counts and prices the single ones in a unit, as it does those of a box, a carton or a dozen. */
-export const isOfSeveral = (name: string): boolean => knownUnit(name)?.kind === 'of several';
+export const isOfSeveral = (name: string): boolean => !!knownUnit(name)?.isOfSeveral;
 
 /** How many pieces are in a pack that is called after them: medicines come in 10's, 20x10 and 6 Tabs, milk in 12 x 1L. */
 export function piecesIn(name: string): number | undefined {
@@ -94,7 +110,7 @@ export function piecesIn(name: string): number | undefined {
     /^(?<sizes>(\d+\s*x\s*)*[\d.]+)\s*['’]?(?<counted>\p{Letter}*)\.?$/iu.exec(name.trim())?.groups ?? {};
   const figures = sizes.split(/x/i);
   // A syrup in 60ml is one, as is each litre of milk.
-  const counts = isMeasure(counted) ? figures.slice(0, -1) : figures;
+  const counts = ![undefined, 'piece'].includes(knownUnit(counted)?.is?.[0]) ? figures.slice(0, -1) : figures;
   const pieces = counts.reduce((all, size) => all * Number(size), 1);
   return sizes && counts.length > 0 && Number.isInteger(pieces) ? pieces : undefined;
 }
@@ -108,5 +124,5 @@ export function areSpellings(name: string, other: string): boolean {
 /** Whether two names mean the same unit. A bottle of what is counted in pieces is a piece. */
 export function isSameUnit(name: string, other: string): boolean {
   const [unit, same] = [name, other].map(knownUnit);
-  return !!unit && (unit === same || (unit.kind === 'piece' && same?.kind === 'piece'));
+  return !!unit && (unit === same || [unit, same].every((one) => one?.is?.join() === 'piece,1'));
 }

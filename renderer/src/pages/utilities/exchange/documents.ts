@@ -355,7 +355,7 @@ function lineIn({ cells }: ListRow, cost: number) {
   // A line in boxes is stored as what is in them, as the till stores it.
   const baseQty = withoutDust(qty * sold.size);
   const line =
-    isPackOf(item, sold) || (sold.size > 1 && !sold.unitId)
+    isPackOf(item, sold) || (sold.size !== 1 && !sold.unitId)
       ? { qty: baseQty, unitId: item.unitId ?? 0, price: price / sold.size, soldQty: qty, soldUnit }
       : { qty, unitId: sold.unitId, price };
   const odd = priceOfOther(item, sold, price);

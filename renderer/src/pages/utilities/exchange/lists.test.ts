@@ -2250,6 +2250,20 @@ it('buys packs of what is in stock by the tablet, and a syrup that comes in 1’
   expect(['Panadol', 'Brufen'].map((name) => getItemsByName(name)[0]?.stock)).toEqual([450, 23]);
 });
 
+it('knows what every kilo, litre and dozen holds', async () => {
+  const rows = ['Zeera,Kg,1800,1500 g', 'Oil,Ltr,500,2500 ml', 'Eggs,Dozen,360,30 Pcs', 'Kaju,100 g,450,1 Kg'];
+  const list = csvOf('Item,Unit,Sale Price,Stock', ...rows);
+  const answers = { 'packs of: saleprice': 'pack', 'packs of: stock': 'piece' };
+  expect(shownOf('products', list, answers).filter((text) => text.startsWith('How many'))).toEqual([]);
+  await importFile('products', list, answers);
+  const stocks = () => ['Zeera', 'Oil', 'Eggs', 'Kaju'].map((name) => getItemsByName(name)[0]?.stock);
+  expect(stocks()).toEqual([1.5, 2.5, 30, 10]);
+  const sales = ['Zeera,250 g,450', 'Oil,500 ml,250', 'Eggs,1 Dozen,360', 'Kaju,200 g,900'];
+  const sold = csvOf('Date,Item,Quantity,Amount', ...sales.map((sale) => `25/10/2026,${sale}`));
+  await importFile('sales', sold, { shelf: 'change', money: 'change' });
+  expect(stocks()).toEqual([1.25, 2, 18, 8]);
+});
+
 it('asks what a carton holds where each heading names one, unless cartons are counted', () => {
   const list = csvOf('Item,Ctn Price,Stock (Ctn)', 'Rusk,1200,5');
   const shown = (answers: Answers) =>
@@ -2299,7 +2313,7 @@ it.each<[columns: string, items: string[], outcome: string, chosen?: Mapping]>([
   ['Rate,Amount', ['Sugar,250 g,150,37.5', 'Tea,2,200,400'], '250 g Sugar at Rs 0.15, 2 Pcs Tea at Rs 200 · Rs 437.5'],
   ['Rate per Kg', ['Sugar,250gm,150'], '250 g Sugar at Rs 0.15 · Rs 37.5', { price: 'Rate per Kg' }],
   ['Rate per 100g', ['Sugar,250 g,15'], '250 g Sugar at Rs 0.15 · Rs 37.5', { price: 'Rate per 100g' }],
-  ['Rate', ['Sugar,250 g,6000/ton'], 'nothing says what one ton of “Sugar” holds'],
+  ['Rate', ['Sugar,250 g,6000/bag'], 'nothing says what one bag of “Sugar” holds'],
   ['Rate,Unit', ['Tea,2,1440,Ctn'], 'nothing says what one Ctn of “Tea” holds'],
   ['Rate,Packing', ['Fanta,48,60,24'], '48 Pcs Fanta at Rs 60 · Rs 2,880 · on credit'],
   ['Rate,Packing', ['Fanta,48,60,24'], '“24” is no unit of the shop', { unit: 'Packing' }],

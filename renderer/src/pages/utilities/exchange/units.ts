@@ -15,7 +15,14 @@ import {
 } from '#data/books';
 import { figureIn, isFilled } from './cells';
 import type { Cells } from './domain';
-import { areSpellings, isOfSeveral, isSameForAllItems, isSameUnit, piecesIn } from '#shared/rules/unitNames';
+import {
+  alwaysHolds,
+  areSpellings,
+  isOfSeveral,
+  isSameForAllItems,
+  isSameUnit,
+  piecesIn,
+} from '#shared/rules/unitNames';
 
 /** The shop's unit that a list calls so: "Pcs." may be its Piece, and "Tablets" its Tablet. */
 export const unitCalled = (name: string): UnitRow | undefined =>
@@ -60,13 +67,11 @@ export function sizeIn(name: string, item: ItemRow | undefined, own: string, lis
   return (known !== 1 && isCalled(listed.secondUnit) ? figureIn(listed.secondSize) : undefined) ?? known;
 }
 
-/**
- * How many of another unit one holds, whatever the item: as the shop has said. Nobody has to tell it of a dozen, or of
- * what comes in 10's.
- */
+/** How many of another unit one holds, whatever the item: as the shop has said, or as everybody knows. */
 const sizeForAll = (name: string, unit: string): number | undefined =>
   (isSameForAllItems(name, unit) ? getUnitConversion(unitCalled(name)?.id, unitCalled(unit)?.id) : undefined) ??
-  (isSameUnit(unit, 'piece') ? (areSpellings(name, 'dozen') ? 12 : piecesIn(name)) : undefined);
+  alwaysHolds(name, unit) ??
+  (isSameUnit(unit, 'piece') ? piecesIn(name) : undefined);
 
 /** Whether a unit is the box or carton of an item, which can have a price, a cost and a barcode of its own. */
 export const isPackOf = (item: ItemRow, { unitId, size }: UnitOfItem): boolean => size > 1 && isBoxOf(item, unitId);
