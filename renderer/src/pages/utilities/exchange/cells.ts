@@ -35,10 +35,6 @@ export function figureIn(text = ''): number | undefined {
 /** The figure in a cell of a column of figures. Throws a `Refusal` for any other text. */
 export function numberIn(label: string, text = ''): number {
   const figure = figureIn(text);
-  if (DAY_OF_CELL.test(text))
-    throw new Refusal(
-      `${label.toLowerCase()} is the day ${dateIn(text)}. Spreadsheet programs make one of 1/2: write 0.5`,
-    );
   if (figure === undefined)
     throw new Refusal(
       `${label.toLowerCase()} '${text}' is not a plain number. Write the number alone, such as 72 for 6 dozen pieces or 1500 for 1.5k`,
@@ -81,7 +77,7 @@ export function whatIsLost(cells: readonly (string | undefined)[]): string | und
 }
 
 /** How a cell with a day is read. */
-const DAY_OF_CELL = /^\d{4}-\d\d-\d\dT/;
+export const DAY_OF_CELL = /^\d{4}-\d\d-\d\dT/;
 
 /** A day as a workbook has it, also without a format: 45721 is 05/03/2025. Five digits reach from 1927 to 2173. */
 export const isStoredDay = (text: string): boolean => DAY_OF_CELL.test(text) || /^\s*\d{5}(\.\d+)?\s*$/.test(text);

@@ -407,7 +407,8 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       'Row 6: “D” is counted in Pcs, and nothing says how many Pcs one Box is. Write the row for Pcs, or choose a column with that number, a new one if need be, for “Second Unit Holds”',
       'Row 8: the formula for Item Name failed with #NAME?. Mend it in the file, then import this row again',
       "Row 9: sale price '95,50' is not a plain number. Write the number alone, such as 72 for 6 dozen pieces or 1500 for 1.5k",
-      'Row 10: stock is the day 01/02/2027. Spreadsheet programs make one of 1/2: write 0.5',
+      "Row 10: Stock is the day 01/02/2027. Spreadsheet programs make one of 1/2 and 1-2: write 0.5 for a half, and '1-2 for a code",
+      "Row 11: Barcode is the day 03/12/2026. Spreadsheet programs make one of 1/2 and 1-2: write 0.5 for a half, and '1-2 for a code",
     ],
     'products',
     csvOf(
@@ -421,6 +422,7 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '#NAME?,Pcs,,,,',
       'F,Pcs,"95,50",,,',
       'G,Pcs,5,,2027-02-01T00:00:00.000Z,',
+      'H,Pcs,5,,,2026-12-03T00:00:00.000Z',
     ),
   ],
   [

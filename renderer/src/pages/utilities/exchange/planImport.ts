@@ -1,7 +1,7 @@
 // Works out what a list would do to the books, before any of it is stored.
 import type { Answers, Asked } from './question';
 import { askAbout } from './questions';
-import { FAILED_FORMULA } from './cells';
+import { DAY_OF_CELL, FAILED_FORMULA, dateIn } from './cells';
 import {
   Refusal,
   type ImportColumn,
@@ -66,11 +66,14 @@ export function planImport(
   return { questions, records, leftOut, counts, moves };
 }
 
-/** Why a row is none of a record: it has more columns than the others, or a formula for one of its fields failed. */
+/** Why a row is none of a record: it has more columns than the others, or a spreadsheet program lost what was typed. */
 function whyNoRecord({ cells, beyond }: ListRow, columns: readonly ImportColumn[]): string | undefined {
   // A typed list may have a comma in 13,400.
   if (beyond)
     return `it has “${beyond}” beyond the last column. Write 13400 without a comma, or give that column a heading`;
+  const day = columns.find(({ key }) => key !== 'date' && DAY_OF_CELL.test(cells[key] ?? ''));
+  if (day)
+    return `${day.label} is the day ${dateIn(cells[day.key] ?? '')}. Spreadsheet programs make one of 1/2 and 1-2: write 0.5 for a half, and '1-2 for a code`;
   const failed = columns.find(({ key }) => FAILED_FORMULA.test(cells[key] ?? ''));
   return (
     failed &&
