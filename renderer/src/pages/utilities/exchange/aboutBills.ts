@@ -36,7 +36,7 @@ import {
   type Question,
 } from './question';
 import { isOfPieces, isSameStock, unitNamedBy, type Mapping } from './table';
-import { ownUnitOf, sizeIn } from './units';
+import { ownUnitOf, sizeIn, unitCalled } from './units';
 
 export const ABOUT_BILLS: readonly Question[] = [
   // Many a program writes who bought above what was bought, in one column.
@@ -212,29 +212,22 @@ export const ABOUT_BILLS: readonly Question[] = [
       const count = figureIn(row.cells.qty) ?? 0;
       return isUnclear(row) && !row.cells.refused && count > 0 && (count !== 1 || unitsOf(row).length > 1);
     });
-    const asked = wordsIn(several, (row) => unitsOf(row).join(' ') || NOTHING, Infinity).map(
-      ([about, alike]): Doubt => {
-        const [first] = alike;
-        const [unit = '', own] = first ? unitsOf(first) : [];
-        const { qty = '', price = '' } = first?.cells ?? {};
-        const costOfOne = ({ cells }: ListRow): Cells => ({
-          price: `${(figureIn(cells.price) ?? NaN) / (figureIn(cells.qty) ?? NaN)}`,
-        });
-        const answers = [
-          { id: 'one', label: `one ${unit}`.trim() },
-          ...(own ? [{ id: 'own', label: `one ${own}`, cells: asInBooks }] : []),
-          { id: 'all', label: `all ${qty} ${unit}`.trim(), cells: costOfOne },
-        ];
-        const [usual, another] = own ? new Set(alike.map(answerThatFits)) : ['one'];
-        return {
-          about: own && about,
-          rows: alike,
-          text: `${price} for “${heading}” in row ${first?.number} is for`,
-          answers,
-          usual: another ? undefined : usual,
-        };
-      },
-    );
+    // Who writes 1800 beside one bag of cumin and 1.8 beside another means two things.
+    const meaningOf = (row: ListRow): string => [...unitsOf(row), answerThatFits(row)].filter(Boolean).join(' ');
+    const asked = wordsIn(several, (row) => meaningOf(row) || NOTHING, Infinity).map(([about, alike]): Doubt => {
+      const [row = { number: 0, cells: {} }] = alike;
+      const [unit = '', own] = unitsOf(row);
+      const costOfOne = ({ cells }: ListRow): Cells => ({
+        price: `${(figureIn(cells.price) ?? NaN) / (figureIn(cells.qty) ?? NaN)}`,
+      });
+      const answers = [
+        { id: 'one', label: `one ${unit}`.trim() },
+        ...(own ? [{ id: 'own', label: `one ${own}`, cells: asInBooks }] : []),
+        { id: 'all', label: `all ${row.cells.qty} ${unit}`.trim(), cells: costOfOne },
+      ];
+      const text = `${row.cells.price} for “${heading}” in row ${row.number} is for`;
+      return { about: own && about, rows: alike, text, answers, usual: own ? answerThatFits(row) : 'one' };
+    });
     return [clear(proven.flat(), asInBooks), ...asked];
   }),
   // Where a bill has a total, that says what its discount and tax are.
@@ -334,7 +327,8 @@ const sizeOf = (row: ListRow, unit = textIn([row], 'unit')): number | undefined 
 /** The unit of a row and that of its item in the books, where these are two. */
 function unitsOf(row: ListRow): string[] {
   const own = (sizeOf(row) ?? 1) === 1 ? undefined : ownUnitOf(itemIn(row));
-  return own ? [textIn([row], 'unit'), own.short] : [];
+  const unit = textIn([row], 'unit');
+  return own ? [unitCalled(unit)?.short ?? unit, own.short] : [];
 }
 
 /** What one of a row's unit costs, where its price is for one of another, or of the item's own. */

@@ -1812,12 +1812,20 @@ it.each([
 ])(
   'asks for which unit the price of grams is, and proposes what fits the books: %s %s',
   (answer, price, answers, sold) => {
-    const list = csvOf('Date,Item,Qty,Price', `25/10/2026,Sugar,250 g,${price}`, '26/10/2026,Tea,3,200');
-    const said: Answers = { ...(answer && { 'price for: g kg': answer }), shelf: 'change', money: 'change' };
-    const shown = shownOf('sales', list, said);
-    expect(shown[1]).toBe(`${price} for “Price” in row 2 is for? / ${answers}`);
-    expect(shown[2]).toBe('200 for “Price” in row 3 is for? / [one] / all 3');
-    expect(shown.at(-2)).toContain(sold);
+    const rows = [
+      `25/10/2026,Sugar,250 g,${price}`,
+      '26/10/2026,Tea,3,200',
+      '26/10/2026,Tea,1 dozen,2400',
+      `27/10/2026,Sugar,500gm,${price}`,
+    ];
+    const said: Answers = { ...(answer && { 'price for: g kg own': answer }), shelf: 'change', money: 'change' };
+    const shown = shownOf('sales', csvOf('Date,Item,Qty,Price', ...rows), said);
+    expect(shown.slice(1, 4)).toEqual([
+      `${price} for “Price” in row 2 is for? / ${answers}`,
+      '200 for “Price” in row 3 is for? / [one] / all 3',
+      '2400 for “Price” in row 4 is for? / [one dozen] / one Pcs / all 1 dozen',
+    ]);
+    expect(shown.at(-4)).toContain(sold);
   },
 );
 
