@@ -202,32 +202,32 @@ export const ABOUT_BILLS: readonly Question[] = [
   question({ id: 'price for' }, (rows, { price: heading = '' }) => {
     const isUnclear = ({ cells: { price, priceUnit } }: ListRow): boolean => !priceUnit && !!figureIn(price);
     const asInBooks = (row: ListRow): Cells => (isUnclear(row) ? priceOfOne(row, '') : {});
-    const proven = billsIn(rows).filter(
-      (bill) =>
-        readBill(bill).is === 'wrong' &&
-        readBill(bill.map((row) => ({ ...row, cells: { ...row.cells, ...asInBooks(row) } }))).is === 'right',
-    );
-    const open = billsIn(rows).filter((bill) => readBill(bill).is === 'open');
-    const several = open.flat().filter((row) => {
+    const withBooks = (row: ListRow): ListRow => ({ ...row, cells: { ...row.cells, ...asInBooks(row) } });
+    const read = billsIn(rows).map((bill) => ({ bill, ...readBill(bill) }));
+    const wrong = read.flatMap(({ bill, is }) => (is === 'wrong' ? [bill] : []));
+    const proven = wrong.filter((bill) => readBill(bill.map(withBooks)).is === 'right');
+    const open = read.flatMap(({ bill, is }) => (is === 'open' ? bill : []));
+    const several = open.filter((row) => {
       const count = figureIn(row.cells.qty) ?? 0;
-      return isUnclear(row) && !row.cells.refused && count > 0 && (count !== 1 || unitsOf(row).length > 1);
+      return isUnclear(row) && !row.cells.refused && count > 0 && (count !== 1 || unitsOf(row).length > 0);
     });
     // Who writes 1800 beside one bag of cumin and 1.8 beside another means two things.
-    const meaningOf = (row: ListRow): string => [...unitsOf(row), answerThatFits(row)].filter(Boolean).join(' ');
-    const asked = wordsIn(several, (row) => meaningOf(row) || NOTHING, Infinity).map(([about, alike]): Doubt => {
-      const [row = { number: 0, cells: {} }] = alike;
-      const [unit = '', own] = unitsOf(row);
-      const costOfOne = ({ cells }: ListRow): Cells => ({
-        price: `${(figureIn(cells.price) ?? NaN) / (figureIn(cells.qty) ?? NaN)}`,
-      });
-      const answers = [
-        { id: 'one', label: `one ${unit}`.trim() },
-        ...(own ? [{ id: 'own', label: `one ${own}`, cells: asInBooks }] : []),
-        { id: 'all', label: `all ${row.cells.qty} ${unit}`.trim(), cells: costOfOne },
-      ];
-      const text = `${row.cells.price} for “${heading}” in row ${row.number} is for`;
-      return { about: own && about, rows: alike, text, answers, usual: own ? answerThatFits(row) : 'one' };
-    });
+    const asked = wordsIn(several, (row) => unitsOf(row).join(' ') || NOTHING, Infinity).map(
+      ([about, alike]): Doubt => {
+        const [row = { number: 0, cells: {} }] = alike;
+        const [unit = '', own, usual] = unitsOf(row);
+        const costOfOne = ({ cells }: ListRow): Cells => ({
+          price: `${(figureIn(cells.price) ?? NaN) / (figureIn(cells.qty) ?? NaN)}`,
+        });
+        const answers = [
+          { id: 'one', label: `one ${unit}`.trim() },
+          ...(own ? [{ id: 'own', label: `one ${own}`, cells: asInBooks }] : []),
+          { id: 'all', label: `all ${row.cells.qty} ${unit}`.trim(), cells: costOfOne },
+        ];
+        const text = `${row.cells.price} for “${heading}” in row ${row.number} is for`;
+        return { about: own && about, rows: alike, text, answers, usual: own ? usual : 'one' };
+      },
+    );
     return [clear(proven.flat(), asInBooks), ...asked];
   }),
   // Where a bill has a total, that says what its discount and tax are.
@@ -324,11 +324,17 @@ const itemIn = (row: ListRow): ItemRow | undefined =>
 /** How many of the unit that its item is counted in one of a row's unit holds, or one of another. */
 const sizeOf = (row: ListRow, unit = textIn([row], 'unit')): number | undefined => sizeIn(unit, itemIn(row), '');
 
-/** The unit of a row and that of its item in the books, where these are two. */
+/**
+ * The unit of a row and that of its item in the books, where these are two, and whether the price is rather for one of the row's
+ * or of the item's own, if the books tell.
+ */
 function unitsOf(row: ListRow): string[] {
-  const own = (sizeOf(row) ?? 1) === 1 ? undefined : ownUnitOf(itemIn(row));
-  const unit = textIn([row], 'unit');
-  return own ? [unitCalled(unit)?.short ?? unit, own.short] : [];
+  const [item, unit] = [itemIn(row), textIn([row], 'unit')];
+  const [own, size = 1] = [ownUnitOf(item), sizeIn(unit, item, '')];
+  if (!item || !own || size === 1) return [];
+  const fitting = sizeThatFits(item, figureIn(row.cells.price) ?? 0, [size, 1]);
+  const answer = fitting === undefined ? [] : [fitting === 1 ? 'own' : 'one'];
+  return [unitCalled(unit)?.short ?? unit, own.short, ...answer];
 }
 
 /** What one of a row's unit costs, where its price is for one of another, or of the item's own. */
@@ -337,13 +343,6 @@ function priceOfOne(row: ListRow, unit: string): Cells {
   if (size === ofPrice || !size) return {};
   if (!ofPrice) return { refused: unknownSize(unit, textIn([row], 'item')) };
   return { price: `${withoutDust(((figureIn(row.cells.price) ?? NaN) * size) / ofPrice)}` };
-}
-
-/** Whether a price is rather for one of the row's unit or of the item's own, as far as the books tell. */
-function answerThatFits(row: ListRow): string | undefined {
-  const [item, size = 1] = [itemIn(row), sizeOf(row)];
-  const fitting = item && sizeThatFits(item, figureIn(row.cells.price) ?? 0, [size, 1]);
-  return fitting === undefined ? undefined : fitting === 1 ? 'own' : 'one';
 }
 
 /** What bills can be that say so. What came by bank is in one of the shop's accounts. */
