@@ -285,9 +285,14 @@ export function openWindows({
     await Promise.race([showInstead(session, url), closed]);
     const window = await steerWindow(session, closed, options);
     windows.add(window);
-    // A script could show a page of its own making here, or one of the browser's, to which none of the host's rules came.
-    session.on('Page.frameNavigated', ({ frame: { url: shown, parentId } }) => {
-      if (!parentId && !shown.startsWith(`${origin}/`)) void window.load(origin);
+    // A script could show a page of its own making here, or one of the browser's, to which none of the host's rules came. Whoever
+    // holds Esc stops the next page on its way.
+    let isStray = false;
+    session.on('Page.frameNavigated', async ({ frame: { url: shown, parentId } }) => {
+      if (parentId) return;
+      isStray = !shown.startsWith(`${origin}/`);
+      for (; isStray && windows.has(window); await sleep(LOOK_AGAIN_MS))
+        await window.load(origin).catch(() => undefined);
     });
     session.on('Inspector.targetCrashed', () =>
       crashed.tell({ kind: 'page', windows: [window], reason: 'The browser ended the page.' }),
