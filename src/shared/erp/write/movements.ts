@@ -90,6 +90,6 @@ export async function stockAfterCounts(exec: ErpExecutor, counts: readonly Count
   );
   const since = new Map<number, number>();
   for (const { item, added, at } of moves)
-    if (at >= (times.get(item) ?? Infinity) * 1000) since.set(item, (since.get(item) ?? 0) + added);
+    if (at > (times.get(item) ?? Infinity) * 1000) since.set(item, (since.get(item) ?? 0) + added);
   return new Map(counts.map(({ id, stock }) => [id, stock + (since.get(id) ?? 0)]));
 }
