@@ -291,16 +291,24 @@ describe.skipIf(!canShow)('windows', () => {
     const [own, others] = [newCertificate(), newCertificate()];
     const titles: string[] = [];
     for (const certificate of [own, others]) {
-      const answering = createSecureServer(certificate, (_request, response) => response.end('<title>in</title>'));
+      const answering = createSecureServer(certificate, (_request, response) => {
+        response.setHeader('content-type', 'text/html');
+        response.end(
+          `<title>in</title><script>fetch('${origin}/reached', { mode: 'no-cors' }).finally(() => (document.title += ' alone'))</script>`,
+        );
+      });
       const place = await listenHere(answering);
-      const known = { origin: 'https://shop.localhost', server: { place, pin: own.pin } };
+      const known = { origin: 'https://shop.localhost', server: { place, pin: own.pin, showsOthers: false } };
       const profileFolder = join(folder, `known-${titles.length}`);
       const opened = openWindows({ ...known, emptyPage: '/empty', profileFolder, executablePath });
-      titles.push(await (await opened.open(`${known.origin}/`)).title());
+      const window = await opened.open(`${known.origin}/`);
+      if (titles.length === 0) await vi.waitFor(async () => expect(await window.title()).toContain('alone'), 10_000);
+      titles.push(await window.title());
       await opened.close();
       answering.close();
     }
-    expect(titles).toEqual(['in', expect.not.stringContaining('in')]);
+    expect(titles).toEqual(['in alone', expect.not.stringContaining('in')]);
+    expect(asked).not.toContain('/reached');
   });
 
   test('never outlive the program, even a killed one', async () => {

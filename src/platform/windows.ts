@@ -28,8 +28,8 @@ export interface Crash {
 interface Options {
   /** Whose pages the windows show, such as "http://127.0.0.1:4000", or a name that only this browser knows. */
   origin: string;
-  /** Where such a name leads, and the pin of the certificate there. */
-  server?: { place: string; pin: string };
+  /** Where such a name leads, the pin of the certificate there, and whether pages show anything of other places. */
+  server?: { place: string; pin: string; showsOthers: boolean };
   /** The path of an empty page there, which everybody may see. */
   emptyPage: string;
   /** The browser's profile folder. Two running programs can't share one. */
@@ -106,7 +106,8 @@ export function openWindows({
     ...(environment.WAYLAND_DISPLAY ? ['--ozone-platform=wayland'] : []),
     ...(server
       ? [
-          `--host-resolver-rules=MAP ${new URL(origin).host}:443 ${server.place}`,
+          // No policy holds in the browser's own pages, and a script there could call any program of this computer.
+          `--host-resolver-rules=MAP ${new URL(origin).host}:443 ${server.place}${server.showsOthers ? '' : ', MAP * ~NOTFOUND'}`,
           `--ignore-certificate-errors-spki-list=${server.pin}`,
         ]
       : []),

@@ -517,6 +517,12 @@ it("takes no sale without SRB's tax while SRB hears of it", async () => {
     settings: { taxIntegration },
   });
   await expect(charge).rejects.toThrow("SRB's tax");
+  // Reports go by the rates that the rows name.
+  const items = [
+    { itemId: 900, qty: 1, price: 200, taxRate: 0, taxAmt: 0 },
+    { itemId: 900, qty: 1, price: 50, taxRate: 40, taxAmt: 20 },
+  ];
+  await expect(sell({ total: 270, tax: 20, items })).rejects.toThrow('no tax of 40%');
   expect(await correct({ total: 275, tax: 25, taxRate: 10 })).toMatchObject({ tax: 25 });
 });
 

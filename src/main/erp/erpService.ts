@@ -41,7 +41,7 @@ import { mergeIn } from '#shared/settings/merge';
 import { putSecrets } from '#shared/settings/secrets';
 import { LARGEST_NUMBER, type HostSettings } from '#shared/settings/settings';
 import { reportsSales } from '#shared/settings/taxReporting';
-import { billTaxRate, taxRatesIn, taxRatesKept } from '#shared/rules/prices';
+import { billTaxRate, taxRatesIn } from '#shared/rules/prices';
 import type { TaxSubmitResult } from '#shared/tax/invoice';
 import { srbTaxRate } from '#shared/tax/srbTaxRate';
 import { submitTaxInvoice } from '#shared/tax/submit';
@@ -370,24 +370,17 @@ async function assertTaxed(
   const { taxIntegration, taxRates } = mergeIn(DEFAULTS, settings);
   const isSetBySrb =
     docKey === 'sale-invoices' && reportsSales(taxIntegration) && taxIntegration.integrationType === 'SRB';
-  if (isSetBySrb) {
-    const rate = srbTaxRate(taxIntegration, paymentMethod ?? 'cash');
-    // Of a smaller bill, the paisas don't tell its rate.
-    const isTold = stored && (stored.total >= 100 || stored.total === total);
-    const rates = [rate, ...(isTold ? [billTaxRate(stored)] : [])];
-    if (rates.every((one) => Math.abs(((subtotal - discount) * one) / 100 - tax) > 0.02))
-      throw new Error(`Nothing was saved: SRB's tax on this sale is ${rate}%. Load the page anew.`);
-  } else {
-    const known = [...(stored ? taxRatesKept(stored) : [0]), ...taxRates.map(({ rate }) => rate)];
-    const unknown = taxRatesIn(draft).filter((rate) => !known.includes(rate));
-    const highest = Math.max(...unknown);
-    if (
-      unknown.length === 0 ||
-      (isReturn(docKey) && highest <= 0.01 + Math.max(...known, await highestTaxOn(executor, draft)))
-    )
-      return;
-    throw new Error(`Nothing was saved: this shop has no tax of ${highest}%. Choose the tax anew.`);
-  }
+  const set = isSetBySrb ? [srbTaxRate(taxIntegration, paymentMethod ?? 'cash')] : taxRates.map(({ rate }) => rate);
+  // Of a smaller bill, the paisas don't tell its rate.
+  const was = stored && (stored.total >= 100 || stored.total === total) ? [billTaxRate(stored)] : [];
+  if (isSetBySrb && [...set, ...was].every((rate) => Math.abs(((subtotal - discount) * rate) / 100 - tax) > 0.02))
+    throw new Error(`Nothing was saved: SRB's tax on this sale is ${set[0]}%. Load the page anew.`);
+  const known = [0, ...set, ...was, ...(stored ? taxRatesIn(stored) : [])];
+  const unknown = taxRatesIn(draft).filter((rate) => !known.includes(rate));
+  const highest = Math.max(...unknown);
+  if (unknown.length === 0) return;
+  if (isReturn(docKey) && highest <= 0.01 + Math.max(...known, await highestTaxOn(executor, draft))) return;
+  throw new Error(`Nothing was saved: this shop has no tax of ${highest}%. Choose the tax anew.`);
 }
 
 /** In percent, on the bills that had one of these items. */

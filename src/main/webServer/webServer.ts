@@ -261,7 +261,7 @@ export async function startWebServer({
     /** Whose pages the program's own windows show. */
     origin: originAt(OWN_HOST),
     /** Where that leads, and by what a browser knows that it's there. */
-    server: { place, pin },
+    server: { place, pin, showsOthers: !contentPolicy || framed.length > 0 || cloud.startsWith('https:') },
     /** An address that lets one of those windows in, once and soon, and leads it to `path`. */
     invite: (path: string) => invite(OWN_HOST, path),
     /** The same for a browser that somebody opens. */
