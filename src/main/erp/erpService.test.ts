@@ -587,6 +587,16 @@ it.each([
   ['balances a tax that nobody paid with a discount', { discount: 100_250, tax: 100_000, total: 0 }],
   ['has a tax that its rate doesn’t give', { discount: 42.5, tax: 42.5 }],
   ['says of a row that it was free', { total: 250, items: [{ itemId: 900, qty: 1, price: 250, discountPct: 100 }] }],
+  [
+    'takes more off a row than it costs',
+    {
+      ...{ total: 0.01, subtotal: 0.02, discount: 0.015 },
+      items: [
+        { itemId: 900, qty: 1, price: 0.01 },
+        { itemId: 900, qty: 1, price: 0.01, discountPct: 100, discountAmt: 0.0199 },
+      ],
+    },
+  ],
   ['is paid by money that reaches no bank', { paymentMethod: 'bank' }],
   ['is paid by cash that is in no drawer', { paymentMethod: 'cash (old books)' }],
   ['is on credit, and nobody owes it', { balance: 250, paymentMethod: 'credit' }],

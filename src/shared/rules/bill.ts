@@ -190,7 +190,13 @@ export function addsUp(
 export function isChargedByItself(line: LedgerLine): boolean {
   const { qty, price, discountPct = 0, discountAmt = 0, taxRate = 0, taxAmt = 0 } = line;
   const amount = costOf(qty, price);
-  return Math.abs(discountAmt - (amount * discountPct) / 100) <= 0.01 && taxAmt <= (amount * taxRate) / 100 + 0.01;
+  const discount = (amount * discountPct) / 100;
+  return (
+    Math.abs(discountAmt - discount) <= 0.01 &&
+    // Where a row is worth less than nothing, another has earned any sum.
+    discountAmt <= Math.max(amount, discount) &&
+    taxAmt <= (amount * taxRate) / 100 + 0.01
+  );
 }
 
 /**
