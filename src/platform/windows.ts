@@ -288,12 +288,16 @@ export function openWindows({
     windows.add(window);
     // A script could show a page of its own making here, or one of the browser's, to which none of the host's rules came. Whoever
     // holds Esc stops the next page on its way.
-    let isStray = false;
+    let [isStray, isReturning] = [false, false];
     session.on('Page.frameNavigated', async ({ frame: { url: shown, parentId } }) => {
       if (parentId) return;
       isStray = !shown.startsWith(`${origin}/`);
+      // A second try at the same time would stop the first one.
+      if (isReturning) return;
+      isReturning = true;
       for (; isStray && windows.has(window); await sleep(LOOK_AGAIN_MS))
         await window.load(origin).catch(() => undefined);
+      isReturning = false;
     });
     session.on('Inspector.targetCrashed', () =>
       crashed.tell({ kind: 'page', windows: [window], reason: 'The browser ended the page.' }),

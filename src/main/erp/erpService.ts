@@ -377,8 +377,8 @@ async function assertTaxed(
     throw new Error(`Nothing was saved: SRB's tax on this sale is ${set[0]}%. Load the page anew.`);
   const known = [0, ...set, ...was, ...(stored ? taxRatesIn(stored) : [])];
   const unknown = taxRatesIn(draft).filter((rate) => !known.includes(rate));
-  const highest = Math.max(...unknown);
   if (unknown.length === 0) return;
+  const highest = Math.max(...unknown);
   if (isReturn(docKey) && highest <= 0.01 + Math.max(...known, await highestTaxOn(executor, draft))) return;
   throw new Error(`Nothing was saved: this shop has no tax of ${highest}%. Choose the tax anew.`);
 }

@@ -118,8 +118,10 @@ export function matchColumns(
   { headers, rows = [] }: Pick<FileTable, 'headers'> & Partial<FileTable>,
 ): Mapping {
   const mapping: Record<string, string> = {};
-  const textsBelow = (header: string): string[] =>
-    rows.map((line) => String(line[headers.indexOf(header)] ?? '')).filter(isFilled);
+  const textsBelow = (header: string): string[] => {
+    const place = headers.indexOf(header);
+    return rows.map((line) => String(line[place] ?? '')).filter(isFilled);
+  };
   const canHold = (header: string, { holds }: ImportColumn): boolean => {
     const texts = holds ? textsBelow(header) : [];
     return texts.length === 0 || texts.some((text) => figureIn(text) !== undefined) === (holds === 'figures');
