@@ -38,6 +38,11 @@ async function scanFirst(code: string): Promise<void> {
   await scan(code);
   await eventually(focused).toBe(SEARCH_BOX);
 }
+const partyBox = () => page.getByLabel('Party (by name)');
+async function scanAtParty(code: string): Promise<void> {
+  await partyBox().focus();
+  await scan(code);
+}
 const toast = (title: string) => page.getByText(title, { exact: true }).last().waitFor();
 
 it('puts the cursor where the work goes on after every notice', async () => {
@@ -205,19 +210,15 @@ it('takes a name that is typed in place of a figure for the next item', async ()
 
 it('gives a bill to no party that was not named or chosen, and keeps a list that shows', async () => {
   await open();
-  const party = page.getByLabel('Party (by name)');
-  await party.focus();
-  await scan('BILAL');
+  const party = partyBox();
+  await scanAtParty('BILAL');
   await eventually(() => party.inputValue()).toBe('Bilal');
   // The others have an "a", too, but don't begin with it.
-  await party.focus();
-  await scan('a');
+  await scanAtParty('a');
   await eventually(() => party.inputValue()).toBe('Asif');
-  await party.focus();
-  await scan('bi-lal');
+  await scanAtParty('bi-lal');
   await eventually(() => party.inputValue()).toBe('Bilal');
-  await party.focus();
-  await scan('il');
+  await scanAtParty('il');
   await page.getByRole('option', { name: 'Which party is "il"?', selected: true }).waitFor();
   await press('Enter', 'ArrowDown', 'Enter');
   await eventually(() => party.inputValue()).toBe('Bilal');
@@ -244,16 +245,13 @@ it('picks the customer whose card is scanned into the party box, and leaves the 
     prepare: ({ db }) =>
       db.exec("UPDATE companies SET name = 'Bilal 1B 20260002', company = name WHERE name = 'Bilal'"),
   });
-  const party = page.getByLabel('Party (by name)');
-  await party.focus();
+  const party = partyBox();
   // Its last digit fits, as if it were an EAN.
-  await scan('20260002');
+  await scanAtParty('20260002');
   await eventually(() => party.inputValue()).toBe('Bilal 1B 20260002');
-  await party.focus();
-  await scan('soap');
+  await scanAtParty('soap');
   await eventually(rows).toEqual(['1 Soap 10']);
-  await party.focus();
-  await scan('20260019');
+  await scanAtParty('20260019');
   await page.getByRole('dialog', { name: 'Add Item' }).waitFor();
   expect(await party.inputValue()).toBe('Bilal 1B 20260002');
 });
