@@ -4,11 +4,10 @@ import { open, readlink, realpath, type FileHandle } from 'node:fs/promises';
 import { basename, dirname, extname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
-import { FILE_IS_THERE, assertListSize } from '#bridge/channels';
+import { ATTACHED, FILE_IS_THERE, assertListSize } from '#bridge/channels';
 import { WITHOUT_WAITING, ifThere, isThere, look, whyNotOwn, writeFileWhole } from '#platform/files';
 import { assertRoomFor } from './receivedFiles';
 
-const PICTURES = ['png', 'jpg', 'jpeg', 'gif', 'webp'];
 /** The lists that are imported. */
 const LISTS = ['xlsx', 'xls', 'csv'];
 /** A camera's largest photo has some 50. While a file is read and sent, no till gets an answer. */
@@ -45,7 +44,7 @@ const throughHandle = ({ fd }: FileHandle): string => `/proc/self/fd/${fd}`;
 
 async function assertMayOpen(dataFolder: string, place: string, found: Stats): Promise<void> {
   // A pipe of another user's could go on for ever.
-  if (!found.isFile() || ![...PICTURES, ...LISTS].includes(endingOf(place)))
+  if (!found.isFile() || ![...ATTACHED.image.extensions, ...LISTS].includes(endingOf(place)))
     throw new Error('Only pictures, Excel workbooks and CSV files can be opened here. Choose another file.');
   if (await isWithin(dataFolder, place))
     throw new Error("That file belongs to TAVO itself, and can't be opened here. Choose another one.");
