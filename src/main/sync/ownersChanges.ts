@@ -1,4 +1,5 @@
 import { z } from 'zod';
+import { isAlike } from '#basics/isAlike';
 import type { BridgeServer } from '#bridge/server';
 import type { Secrets } from '#platform/secrets';
 import { ApiError } from '#shared/apiError';
@@ -114,7 +115,5 @@ const SESSION = z.looseObject({
 function withRole(stored: string, userId: number, role: OwnRole): string {
   const session = SESSION.parse(JSON.parse(stored));
   const user = { ...session.user, ...role };
-  return Number(user.id) !== userId || isSame(user, session.user) ? stored : JSON.stringify({ ...session, user });
+  return Number(user.id) !== userId || isAlike(user, session.user) ? stored : JSON.stringify({ ...session, user });
 }
-
-const isSame = (one: object, other: object): boolean => JSON.stringify(one) === JSON.stringify(other);

@@ -1,3 +1,4 @@
+import { isAlike } from '#basics/isAlike';
 import { Listeners } from '#basics/listeners';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { keptOf, mergeIn } from '#shared/settings/merge';
@@ -102,7 +103,7 @@ export function createSettingsStore(openPersistence: () => SettingsPersistence, 
 function keepingUnchanged(before: ScreenSettings, next: ScreenSettings): ScreenSettings {
   const groups = new Map<string, unknown>(Object.entries(before));
   const same = Object.entries(next)
-    .filter(([name, group]) => JSON.stringify(group) === JSON.stringify(groups.get(name)))
+    .filter(([name, group]) => isAlike(group, groups.get(name)))
     .map(([name]): [string, unknown] => [name, groups.get(name)]);
   const isAllSame = same.length === groups.size && same.length === Object.keys(next).length;
   return isAllSame ? before : { ...next, ...Object.fromEntries(same) };

@@ -1,9 +1,9 @@
+import { isAlike } from '#basics/isAlike';
 import { isRoundedOff, type BillDraft } from './draft';
 import { isBlank, type CartRow } from './rows';
 
 /** Whether the user has typed or chosen anything in a bill since it stood as in `start`. */
-export const isTypedInto = (draft: BillDraft, start: BillDraft): boolean =>
-  JSON.stringify(typedIn(draft)) !== JSON.stringify(typedIn(start));
+export const isTypedInto = (draft: BillDraft, start: BillDraft): boolean => !isAlike(typedIn(draft), typedIn(start));
 
 /** Leaves out what the bill works out or looks up by itself, such as names, pictures and its number. */
 const typedIn = (draft: BillDraft) => [

@@ -9,6 +9,7 @@ import {
   type ReactNode,
   type RefObject,
 } from 'react';
+import { isAlike } from '#basics/isAlike';
 import { ConfirmDialog } from './ConfirmDialog';
 import { useFreshForm } from './useFreshForm';
 import { useTarget, type DialogState } from './useTarget';
@@ -86,6 +87,3 @@ export function useFormClosing({ open, onOpenChange }: DialogState, entered: unk
     cancel: (): void => discard(hasChanges(), () => onOpenChange(false)),
   };
 }
-
-const isAlike = (one: unknown, other: unknown): boolean =>
-  one === other || JSON.stringify(one) === JSON.stringify(other);

@@ -1,3 +1,4 @@
+import { isAlike } from '#basics/isAlike';
 import { Listeners } from '#basics/listeners';
 import { parseJson } from '#basics/parseJson';
 import { setWriter } from '#data/books/erpRepository';
@@ -156,7 +157,7 @@ export function writeSession(next: Session | null): void {
 export function takeRole(role: OwnRole): void {
   if (!session) return;
   const user = { ...session.user, ...role };
-  if (JSON.stringify(user) === JSON.stringify(session.user)) return;
+  if (isAlike(user, session.user)) return;
   writeSession({ ...session, user });
   listeners.tell();
 }

@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { isAlike } from '#basics/isAlike';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ensureInit, getSettings, setSync } from '#data/settings/settingsStore';
 import { mergeRoster } from '#shared/sync/roster';
@@ -22,5 +23,5 @@ async function takeOver(pushed: SharedUserRosterEntry[]): Promise<void> {
   await ensureInit();
   const current = getSettings().sync.users;
   const users = mergeRoster(current, pushed);
-  if (JSON.stringify(users) !== JSON.stringify(current)) setSync({ users });
+  if (!isAlike(users, current)) setSync({ users });
 }

@@ -1,5 +1,6 @@
 // Two tills may edit one item, party or account before they hear of each other. Both edits hold where they changed other fields, and
 // the later one where they changed the same.
+import { isAlike } from '#basics/isAlike';
 import { chunksOf } from '#basics/parts';
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import { note } from '../../db/noted';
@@ -186,7 +187,7 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   const groups = [...together, ...[...fields].flatMap((field) => (together.flat().includes(field) ? [] : [[field]]))];
   for (const group of groups) {
     const isSame = (one: Body, other: Body) =>
-      group.every((field) => isEqual(saidIn(one, field), saidIn(other, field)));
+      group.every((field) => isAlike(saidIn(one, field), saidIn(other, field)));
     const [list = ''] = group;
     // Of what a count has found, two tills may each take off as much: both had sold one before it.
     const isCount = list === 'adjustment_items';
@@ -226,7 +227,7 @@ export function joinLists(
   const names = new Set([...(theirs?.keys() ?? []), ...(own?.keys() ?? [])]);
   const rows = [...names].flatMap((name): Body[] => {
     const [mine, before, other] = [own?.get(name), base?.get(name), theirs?.get(name)];
-    const holds = !isEqual(mine, before) && (isEqual(other, before) || isOwnLater);
+    const holds = !isAlike(mine, before) && (isAlike(other, before) || isOwnLater);
     const row = holds ? mine : other;
     return row ? [row] : [];
   });
@@ -249,6 +250,3 @@ const NO_FIELDS = ['began', 'counted', 'former_names', 'from', 'literal', 'past'
 /** A purchase price that nobody has typed follows from the bills, and is no edit. */
 export const saidIn = (body: Body, field: string): Body[string] | undefined =>
   ['cost', 'billed_cost'].includes(field) && (!body.cost || body.cost === body.billed_cost) ? undefined : body[field];
-
-const isEqual = (one: unknown, other: unknown): boolean =>
-  one === other || JSON.stringify(one) === JSON.stringify(other);

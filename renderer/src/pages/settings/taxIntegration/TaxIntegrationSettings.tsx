@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { Field, makeStyles, tokens } from '@fluentui/react-components';
+import { isAlike } from '#basics/isAlike';
 import { saveSettings, useSettings } from '#data/settings/settingsStore';
 import { Dropdown, ReasonButton, notify, refusesFigure, showFaults, notifyFailure } from '#kit';
 import { Caption } from '#kit/page/cards';
@@ -39,7 +40,7 @@ export function TaxIntegrationSettings() {
   const change = (patch: Partial<TaxIntegrationConfig>): void => {
     const changed = { ...config, ...patch };
     // What is typed and taken back is no edit.
-    setEdit(JSON.stringify(changed) === JSON.stringify(stored) ? undefined : { of: stored, config: changed });
+    setEdit(isAlike(changed, stored) ? undefined : { of: stored, config: changed });
   };
 
   const save = async (): Promise<void> => {
