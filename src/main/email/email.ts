@@ -4,6 +4,7 @@ import { createTransport, type Transporter } from 'nodemailer';
 import { z } from 'zod';
 import { codeOf, messageOf } from '#basics/errors';
 import { SerialQueue } from '#basics/serialQueue';
+import { sum } from '#basics/sum';
 import type { EmailMessage } from '#bridge/channels';
 import type { BridgeServer } from '#bridge/server';
 import { readJsonFile, writeJsonFile } from '#platform/files';
@@ -123,7 +124,7 @@ export function openEmail({ dataFolder, secrets, log, buildTransport = buildGmai
     try {
       for (const { to, subject, text } of messages) {
         const sent = await readSent();
-        const inAll = [...sent.values()].reduce((sum, letters) => sum + letters, 0);
+        const inAll = sum([...sent.values()]);
         const had = sent.get(to) ?? 0;
         const refusal = refuse(to, had, inAll);
         if (refusal !== null) {

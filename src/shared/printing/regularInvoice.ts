@@ -1,3 +1,4 @@
+import { sum } from '#basics/sum';
 import { shownPercent } from '../rules/amounts';
 import { FONTS, html, typed, type Html } from './html';
 import type { PrintModel, RegCell } from './printModel';
@@ -70,7 +71,7 @@ function parties(model: PrintModel): Html {
  */
 function itemTable(model: PrintModel): Html {
   const shares = model.regGridCols.split(' ').map(parseFloat);
-  const all = shares.reduce((sum, share) => sum + share, 0);
+  const all = sum(shares);
   const hasItems = model.regBodyRows.length > 0;
   const heading = html`<thead style="background:${model.regColHeadBg};color:${model.regColHeadColor}">
       <tr>${model.regHeaderCells.map(({ label, align, least }) => html`<th class="${align}" style="${least && `min-width:${least}`}">${label}</th>`)}</tr>

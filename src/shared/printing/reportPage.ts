@@ -1,3 +1,4 @@
+import { sum } from '#basics/sum';
 import { counted } from '../rules/counted';
 import { hasRightToLeft } from './direction';
 import { Html, html, typed, urduFont } from './html';
@@ -51,7 +52,7 @@ export function gridReportFirstPage(grid: ReportGrid, stationery: Stationery): s
 
 /** Several lists in one document, each under its title. */
 export function multiSectionReportPage(title: string, sections: readonly ReportGrid[], stationery: Stationery): string {
-  const records = sections.reduce((sum, { rows }) => sum + rows.length, 0);
+  const records = sum(sections.map(({ rows }) => rows.length));
   const tables = sections.map(
     (section) =>
       html`<h2 class="section-title">${typed(section.title)}</h2>
@@ -149,8 +150,6 @@ function leastWidths(wishes: readonly Wishes[], width: number): number[] {
 
 const WITHOUT_DIGITS = /(^|\s)[^\d\s]+(?=\s|$)/g;
 const WITH_DIGITS = /\S*\d\S*/g;
-
-const sum = (widths: readonly number[]): number => widths.reduce((total, width) => total + width, 0);
 
 /** How much of `wanted` fits into `room`, from 0 to 1. */
 const share = (room: number, wanted: number): number => Math.min(1, Math.max(0, room) / (wanted || 1));

@@ -1,3 +1,4 @@
+import { sum } from '#basics/sum';
 import type { LedgerDocKey, LedgerLine, LedgerTxnRow, MovedLine } from '../records/documents';
 import type { ItemRow } from '../records/items';
 import { chargedPercent, costOf, costsAfterDiscount, priceOfUnit, roundToCents } from './amounts';
@@ -62,7 +63,7 @@ const isPaid = ({ price }: MovedLine): boolean => price > 0;
 /** What was paid for a stored line after discounts. */
 function paidFor(line: LedgerLine, { items, discount = 0 }: LedgerTxnRow): number {
   const amounts = items.map(({ qty, price }) => costOf(qty, price));
-  const worth = amounts.reduce((sum, amount) => sum + amount, 0);
+  const worth = sum(amounts);
   const haveOwn = items.some(({ discountPct }) => discountPct);
   const ofBill = haveOwn || !worth ? 0 : chargedPercent(discount, worth);
   const costs = costsAfterDiscount(

@@ -1,3 +1,4 @@
+import { sum } from '#basics/sum';
 import type { LedgerDocKey, LedgerTxnRow, MovedLine } from '#shared/records/documents';
 import { costOf } from '#shared/rules/amounts';
 import { ExactSum } from '#shared/rules/exactSum';
@@ -34,9 +35,9 @@ export function lineCost(line: Pick<MovedLine, 'itemId' | 'qty' | 'unitId' | 'ba
  */
 export function lineRevenues({ items, total, tax = 0 }: Pick<LedgerTxnRow, 'items' | 'total' | 'tax'>): number[] {
   const gross = items.map(({ qty, price, discountAmt = 0 }) => costOf(qty, price) - discountAmt);
-  const sum = gross.reduce((all, amount) => all + amount, 0);
+  const worth = sum(gross);
   const net = total - tax;
-  return sum >= 0.005 && net >= 0 ? gross.map((amount) => (amount * net) / sum) : gross;
+  return worth >= 0.005 && net >= 0 ? gross.map((amount) => (amount * net) / worth) : gross;
 }
 
 /**

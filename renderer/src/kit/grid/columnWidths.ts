@@ -1,3 +1,4 @@
+import { sum } from '#basics/sum';
 import { getLightThemeFor } from '../theme/accents';
 import { USUAL_TEXT } from '../theme/textSize';
 import type { GridColumn, GridRow } from './gridModel';
@@ -151,5 +152,3 @@ function beforeCutFigure(columns: readonly GridColumn[], widths: readonly number
 /** Whether its texts may be cut, or stand on two lines. */
 export const holdsNames = ({ align, sortType = 'text' }: Pick<GridColumn, 'align' | 'sortType'>): boolean =>
   align !== 'right' && sortType === 'text';
-
-const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0);

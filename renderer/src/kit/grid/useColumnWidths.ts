@@ -1,4 +1,5 @@
 import { useMemo, useState, type PointerEvent } from 'react';
+import { sum } from '#basics/sum';
 import { contentWidths, fitWidths, hideCutFigure, letNamesGiveWay, shareWidth } from './columnWidths';
 import { pageZoom } from '../window/pageZoom';
 import type { GridColumn, GridRow, RowList } from './gridModel';
@@ -49,7 +50,7 @@ export function useColumnWidths(
     });
   };
   /** Whether they are wider than the grid, which then scrolls sideways. */
-  const overflow = measured && widths.reduce((sum, width) => sum + width, 0) > available;
+  const overflow = measured && sum(widths) > available;
   return { template: widths.map((width) => `${width}px`).join(' '), overflow, resize };
 }
 

@@ -1,3 +1,4 @@
+import { sum } from '#basics/sum';
 import { getItemById, getUnitShort, lineAsSold, listedNameOf, partyNameOf, toBaseQty } from '#data/books';
 import type { GenericDoc } from '#services/printing';
 import type { LedgerTxnRow } from '#shared/records/documents';
@@ -30,7 +31,7 @@ export function itemLineForTxn(txn: LedgerTxnRow, itemId: number): ItemLine {
   }
   const batches = new Set(lines.map(({ batchNo }) => batchNo).filter(Boolean));
   return {
-    qty: withoutDust(qty.reduce((sum, one) => sum + one, 0)),
+    qty: withoutDust(sum(qty)),
     unit: isMixed ? getUnitShort(item?.unitId) : (sold[0]?.unit ?? ''),
     amount,
     batch: [...batches].join(', '),

@@ -1,3 +1,4 @@
+import { sum } from '#basics/sum';
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { Row } from '../../db/rows';
 import type { LedgerDraft, LedgerSource } from '../../records/documents';
@@ -93,8 +94,6 @@ export async function paymentsOfEditedPurchase(
   });
   return { ...settled, allocated: unpaid - room, allocations };
 }
-
-const sum = (amounts: readonly number[]): number => amounts.reduce((total, amount) => total + amount, 0);
 
 /** The payments to a supplier that have a share in the purchase, oldest first, and what else they are set against. */
 async function supplierPaymentsFor(exec: ErpExecutor, purchaseId: number) {

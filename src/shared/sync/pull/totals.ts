@@ -1,4 +1,5 @@
 // Stock and balances are pulled as totals. What this till hasn't sent yet is missing from them, and is added here.
+import { sum } from '#basics/sum';
 import { isAny, type ErpExecutor } from '../../db/executor';
 import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
 import { DELETED_TAVO_TYPE as DELETED, type DeletedTavoType } from '../../erp/write/deletions';
@@ -29,7 +30,7 @@ export async function upsertPulledProductStock(intake: Intake, productId: number
   // The cloud's total may have these already, if only an answer was lost. So the item is pulled again.
   if (moved.length > 0) intake.provisional = true;
   const inCloud = rowsOf(row.warehouse_stock).map((stock) => num(stock.quantity));
-  const quantity = [...inCloud, ...moved].reduce((total, qty) => total + qty, 0);
+  const quantity = sum([...inCloud, ...moved]);
   const values = { product_id: productId, warehouse_id: DEFAULT_WAREHOUSE_ID, quantity };
   await commit(exec, putRow('warehouses_products', stored, values));
 }

@@ -1,4 +1,5 @@
 // What a list of parties can mean in two ways.
+import { sum } from '#basics/sum';
 import { PARTIES, formatNum, formatRs, normLower } from '#data/books';
 import { withoutDust } from '#shared/rules/amounts';
 import { WHOLE_NAMES, otherNames } from './aboutNames';
@@ -70,7 +71,7 @@ const WAYS_TO_SUM = ['together', 'last', 'first'] as const;
 /** What several rows of one party say of its balance. Some ledgers begin with the last entry. */
 function balanceWith(way: (typeof WAYS_TO_SUM)[number], party: readonly ListRow[]): Cells {
   const balances = balancesIn(party);
-  const together = withoutDust(balances.reduce((all, one) => all + one, 0));
+  const together = withoutDust(sum(balances));
   const said = { together, last: balances.at(-1), first: balances[0] };
   return balances.length > 0 ? balanceOf(said[way] ?? 0) : {};
 }
