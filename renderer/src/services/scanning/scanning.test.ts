@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ToastMessage } from '#kit/toasts/notify';
+import { isProductNumber } from '#shared/rules/productNumbers';
 import { createCameraScan, listenForKeyboardWedgeScans } from './index';
-import { isProductNumber } from './takers';
 
 const camera = vi.hoisted(() => ({ open: vi.fn(), stop: vi.fn() }));
 vi.mock('@zxing/browser', () => ({

@@ -3,6 +3,7 @@ import { focusOn } from '#kit/fields/figureBoxes';
 import { holdMarked } from '#kit/fields/openList';
 import { notify } from '#kit/toasts/notify';
 import { partyNumbers } from '#shared/rules/partyNumbers';
+import { isProductNumber } from '#shared/rules/productNumbers';
 import { listenForKeyboardWedgeScans } from './wedge';
 
 /** A bill or a form that takes scanned codes, wherever the cursor is. */
@@ -103,13 +104,6 @@ const isInForm = (target: EventTarget | null): boolean =>
 const isForNoCode = (target: EventTarget | null): boolean =>
   target instanceof Element &&
   target.matches('[data-takes-name], [type=number], [inputmode=decimal], [inputmode=numeric]');
-
-/** Whether a text is an EAN or UPC, whose last digit follows from the others. */
-export function isProductNumber(code: string): boolean {
-  if (!/^(\d{8}|\d{12,14})$/.test(code)) return false;
-  const sum = [...code].reverse().reduce((total, digit, place) => total + Number(digit) * (place % 2 === 0 ? 1 : 3), 0);
-  return sum % 10 === 0;
-}
 
 /** Remembers the text of a field. The returned function puts it back and reports it to the page like typing. */
 function rememberField(target: EventTarget | null): () => void {

@@ -1,4 +1,5 @@
 import bwip from 'bwip-js/browser';
+import { ean13CheckDigit } from '#shared/rules/productNumbers';
 
 /** A barcode as a row of modules, "1" for a dark one and "0" for a light one, with the characters that it carries. */
 interface BarSymbol {
@@ -11,12 +12,6 @@ export function ean13Modules(digits: string): BarSymbol {
   const data = digits.replace(/\D/g, '').padStart(12, '0').slice(0, 12);
   const text = data + ean13CheckDigit(data);
   return { modules: draw({ bcid: 'ean13', text }), text };
-}
-
-/** The digit that follows twelve others. */
-export function ean13CheckDigit(digits12: string): string {
-  const sum = [...digits12].reduce((total, digit, place) => total + Number(digit) * (place % 2 === 0 ? 1 : 3), 0);
-  return String((10 - (sum % 10)) % 10);
 }
 
 const START_B = 104;

@@ -1,6 +1,7 @@
 import type { ItemRow } from '#data/books';
 import { codeOnLabel } from '#shared/rules/itemCodes';
-import { code128Modules, ean13CheckDigit, ean13Modules } from './barSymbols';
+import { isProductNumber } from '#shared/rules/productNumbers';
+import { code128Modules, ean13Modules } from './barSymbols';
 
 export const BARCODE_TYPES = ['CODE128', 'EAN-13', 'QR'] as const;
 export type BarcodeType = (typeof BARCODE_TYPES)[number];
@@ -55,8 +56,7 @@ function eanDigitsOf(code: string): string | undefined {
 }
 
 /** Twelve digits of which the last is the check digit already. */
-const isUpc = (code: string): boolean =>
-  /^\d{12}$/.test(code) && ean13CheckDigit(`0${code.slice(0, 11)}`) === code.at(-1);
+const isUpc = (code: string): boolean => code.length === 12 && isProductNumber(code);
 
 /** The EAN-13 that an item without a barcode is offered. It is the same each time. */
 export const proposedCode = (itemId: number): string => ean13Modules(ean13DataFor(itemId)).text;
