@@ -5,6 +5,7 @@ import { connect, type AddressInfo } from 'node:net';
 import { uptime as upSeconds } from 'node:os';
 import { duplexPair, type Duplex } from 'node:stream';
 import { readUpTo } from '#basics/readUpTo';
+import { sleep } from '#basics/sleep';
 import { serveOnly, toPatientCallers } from './patientCallers';
 import { isMet } from '#shared/permissions/needs';
 import { ONLY_OWNER, PASSWORD_CHANGED, ROLE_FORBIDS } from '#shared/permissions/signedIn';
@@ -122,7 +123,7 @@ export async function startCloud({
     try {
       if (trouble?.kind === 'break') return void response.destroy();
       if (trouble?.kind === 'refuse') return void response.writeHead(trouble.status).end(trouble.body);
-      if (trouble?.kind === 'delay') await new Promise((done) => setTimeout(done, trouble.ms));
+      if (trouble?.kind === 'delay') await sleep(trouble.ms);
 
       const { endpoint, params } = find(request.method, asked);
       const token = /^Bearer (.+)$/.exec(request.headers.authorization ?? '')?.[1] ?? '';

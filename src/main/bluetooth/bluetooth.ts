@@ -1,3 +1,4 @@
+import { sleep } from '#basics/sleep';
 import type { BleDevice, SerialDevice } from '#bridge/channels';
 import type { BridgeServer } from '#bridge/server';
 import type { Log } from '../log';
@@ -41,7 +42,7 @@ export async function scanBleDevices(client: BleClient | undefined, timeoutMs = 
         cause,
       });
     });
-    await new Promise((done) => setTimeout(done, timeoutMs));
+    await sleep(timeoutMs);
     await client.stopScanningAsync();
   } finally {
     client.removeListener('discover', note);

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
+import { sleep } from '#basics/sleep';
 import { findLabel, isNavKey, type NavKey } from '#data/navigation/nav';
 import { nameOfSignIn, useNameOfSignIn } from '#device/connection';
 import { isDialogOpen, notify } from '#kit';
@@ -57,7 +58,7 @@ export function useMainWindowRequests(navigate: (key: NavKey, label: string) => 
       void navigator.locks.request(`${CHANNEL}.${data.request}`, { ifAvailable: true }, async (taken) => {
         if (!taken) return;
         answer(key);
-        await new Promise((done) => setTimeout(done, TAKEN_MS));
+        await sleep(TAKEN_MS);
       });
     };
     let release = (): void => undefined;

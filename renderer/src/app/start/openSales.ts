@@ -1,3 +1,4 @@
+import { sleep } from '#basics/sleep';
 import { isDraftStored, tellWhetherStored } from '#data/books';
 import { dropDraft, waitingDrafts } from '#data/drafts/drafts';
 import type { NavKey } from '#data/navigation/nav';
@@ -40,8 +41,7 @@ export async function tellOfOpenSales(
 }
 
 async function noneWaitsAt(place: DraftPlace, isAsked: (draft: KeptDraft) => boolean, end: AbortSignal): Promise<void> {
-  while (!end.aborted && (await isOneWaitingAt(place, isAsked)))
-    await new Promise((next) => setTimeout(next, LOOKS_EVERY_MS));
+  while (!end.aborted && (await isOneWaitingAt(place, isAsked))) await sleep(LOOKS_EVERY_MS);
 }
 
 /** Where nobody answers now, what was open still waits. */

@@ -1,6 +1,7 @@
 import { useEffect, useSyncExternalStore } from 'react';
 import { messageOf } from '#basics/errors';
 import { Listeners } from '#basics/listeners';
+import { sleep } from '#basics/sleep';
 import { historyOf } from '#shared/erp/read/historyLists';
 import { totalBetween } from './days';
 import { BANK_ACCOUNTS, LOAN_ACCOUNTS, applyHydration, txnsByKind } from './mirror';
@@ -69,8 +70,7 @@ const noteInput = (): void => void (lastInput = performance.now());
 async function showAndGiveWay(share: number): Promise<void> {
   const percent = Math.floor(share * 100);
   if (state.kind === 'loading' && percent !== state.percent) set({ kind: 'loading', percent });
-  while (waitingViews === 0 && performance.now() - lastInput < REST_MS)
-    await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
+  while (waitingViews === 0 && performance.now() - lastInput < REST_MS) await sleep(LOOK_AGAIN_MS);
 }
 
 function set(next: HistoryState): void {

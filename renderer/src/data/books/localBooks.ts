@@ -1,6 +1,7 @@
 // The books of a page that has no host: what the host would run, on a database of the page's own.
 import { explainWith } from '#basics/errors';
 import { Listeners } from '#basics/listeners';
+import { sleep } from '#basics/sleep';
 import type { HostApi } from '#bridge/channels';
 import { getSettings } from '../settings/settingsStore';
 import { isNativeMobile } from '#device/build';
@@ -24,7 +25,7 @@ export const openLocalBooks = openOnce(async () => {
     executor: await localExecutor(),
     tell: (delta, answered) => answered ?? listeners.tell(delta),
     answersSent,
-    pause: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
+    pause: sleep,
     logFailure: (error, text) => console.error(text, error),
   });
 });

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Button, Field, Input, Link, makeStyles, tokens } from '@fluentui/react-components';
 import { inLatinDigits } from '#basics/inLatinDigits';
+import { sleep } from '#basics/sleep';
 import { useAuth, validateOtp, type Session } from '#services/account';
 import { TAKES_SCANS } from '#services/scanning';
 import { AuthForm, Message, SubmitButton, useSubmission } from './AuthForm';
@@ -40,7 +41,7 @@ export function OtpVerifyPage({ params, onNavigate }: { params: HandOver; onNavi
   const enter = async (session: Session): Promise<void> => {
     if (!(await finishSetUp(session, setStep))) return setStalled(session);
     setReady(true);
-    await new Promise((resolve) => setTimeout(resolve, WELCOME_MS));
+    await sleep(WELCOME_MS);
     refreshSession();
   };
   const verify = () =>

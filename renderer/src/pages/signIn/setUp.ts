@@ -1,3 +1,4 @@
+import { sleep } from '#basics/sleep';
 import { checkDeployStatus, getSession, markDeployCompleted, type Session } from '#services/account';
 
 const DEPLOY_POLL_INTERVAL_MS = 1500;
@@ -38,7 +39,7 @@ async function waitForDeployComplete(saleId: string | number, onProgress?: OnPro
     } catch {
       console.warn('checkDeployStatus failed, will retry');
     }
-    await new Promise((resolve) => setTimeout(resolve, DEPLOY_POLL_INTERVAL_MS));
+    await sleep(DEPLOY_POLL_INTERVAL_MS);
   }
   console.warn(`Deploy for sale_id=${saleId} did not complete within the poll window.`);
   return false;

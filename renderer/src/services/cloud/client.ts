@@ -1,4 +1,5 @@
 import { parseJson } from '#basics/parseJson';
+import { sleep } from '#basics/sleep';
 import { CLOUD_PATH, UNREACHED_HEADER } from '#bridge/services';
 import { fetchWithKey } from '#device/pageKey';
 import { ApiError, NoAnswer, tooSlow, unreached, wayTo } from '#shared/apiError';
@@ -110,7 +111,7 @@ export async function request(endpoint: ApiEndpoint, options: RequestOptions = {
     } catch (error) {
       const status = error instanceof ApiError ? error.status : undefined;
       if (attempt >= attempts || !(status === 0 || isRetryableStatus(status))) throw error;
-      await pause(RETRY_BASE_DELAY_MS * 2 ** (attempt - 1) + Math.random() * 100);
+      await sleep(RETRY_BASE_DELAY_MS * 2 ** (attempt - 1) + Math.random() * 100);
     }
   }
 }
@@ -186,5 +187,3 @@ export function toFormUrlEncoded(form: Record<string, unknown>): string {
   const present = Object.entries(form).filter(([, value]) => value !== undefined && value !== null);
   return new URLSearchParams(present.map(([name, value]): [string, string] => [name, String(value)])).toString();
 }
-
-const pause = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));

@@ -1,3 +1,4 @@
+import { sleep } from '#basics/sleep';
 const SCRIPT = 'https://accounts.google.com/gsi/client';
 /** Google's library draws its button a moment after the call. */
 const BUTTON_DELAY_MS = 100;
@@ -56,7 +57,7 @@ export async function signInWeb(clientId: string | undefined): Promise<{ idToken
     document.body.append(place);
     services.renderButton(place, { type: 'standard' });
   }
-  await new Promise((resolve) => setTimeout(resolve, BUTTON_DELAY_MS));
+  await sleep(BUTTON_DELAY_MS);
   const button = place.querySelector<HTMLElement>('[role=button]');
   if (!button) throw new Error('Google sign-in was blocked. Allow third-party sign-in and try again.');
   button.click();

@@ -1,3 +1,4 @@
+import { sleep } from '#basics/sleep';
 import { getSettings } from '#data/settings/settingsStore';
 import { isDesktopBuild, isNativeMobile } from '#device/build';
 import { loadCode } from '#device/connection';
@@ -69,7 +70,7 @@ async function print(receipt: DueReceipt, isAskedFor: boolean, readDoc: () => Pr
       body: reason,
       intent: 'error',
       // By now the next customer may have all the attention.
-      until: new Promise((done) => setTimeout(done, LOST_RECEIPT_SHOWS_MS)),
+      until: sleep(LOST_RECEIPT_SHOWS_MS),
     });
     return false;
   }

@@ -1,3 +1,4 @@
+import { sleep } from '#basics/sleep';
 import { notify } from '#kit/toasts/notify';
 import { syncEngine, syncNow } from './syncNow';
 
@@ -12,7 +13,7 @@ export async function untilItemsCame(isHere: () => boolean): Promise<void> {
   if (isHere()) return;
   if (!(await areItemsComing())) return void syncNow();
   const wait = async (): Promise<void> => {
-    do await new Promise((lookAgain) => setTimeout(lookAgain, LOOK_AGAIN_MS));
+    do await sleep(LOOK_AGAIN_MS);
     while (!isHere() && (await areItemsComing()));
   };
   const until = wait();

@@ -1,4 +1,5 @@
 // The actions of the hardware page. Each shows its result as a toast.
+import { sleep } from '#basics/sleep';
 import { setHardware } from '#data/settings/settingsStore';
 import { notify, notifyWhenDone, notifyWhenFailed } from '#kit';
 import { printingService } from '#services/printing';
@@ -42,7 +43,7 @@ export function addRegistryPrinter(printer: PrinterInput, onChange: () => void):
       ...(former && {
         body: `Receipts still print on "${former.name}" at ${former.address}.`,
         action: { label: 'Print them on the new one', run: () => void sendReceiptsTo(added).then(onChange) },
-        until: new Promise((done) => setTimeout(done, QUESTION_SHOWS_MS)),
+        until: sleep(QUESTION_SHOWS_MS),
       }),
     });
   };
