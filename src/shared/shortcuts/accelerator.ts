@@ -45,6 +45,10 @@ export function acceleratorFromEvent(press: KeyPress): string {
   return parts.filter(Boolean).join('+');
 }
 
+/** Whether a key writes a character, and gives no command. */
+export const writesText = ({ key, ctrlKey, altKey, metaKey }: KeyPress): boolean =>
+  key.length === 1 && !ctrlKey && !altKey && !metaKey;
+
 /** Whether two texts stand for the same keys, such as "Ctrl+," and "Ctrl+Comma". */
 export const isSameAccelerator = (one: string, other: string): boolean =>
   displayAccelerator(one) === displayAccelerator(other);

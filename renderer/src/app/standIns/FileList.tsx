@@ -4,6 +4,7 @@ import { useEffectEvent, useLayoutEffect, useRef, type KeyboardEvent } from 'rea
 import { comparable } from '#basics/comparable';
 import type { FolderListing } from '#bridge/channels';
 import { BARE_BUTTON, MARKED, WHOLE_NAME, formatDateTime, placeOf, useRows } from '#kit';
+import { writesText } from '#shared/shortcuts/accelerator';
 
 export type Entry = FolderListing['entries'][number];
 
@@ -126,14 +127,11 @@ let typed: { entries?: readonly Entry[]; letters: string; at: number } = { lette
  * Where letters lead, as in the lists of every system: to the next name that begins with them. One that is pressed again leads on to the
  * name after that.
  */
-function findByLetters(
-  { key, timeStamp: at, ctrlKey, altKey, metaKey }: KeyboardEvent,
-  entries: readonly Entry[],
-  here: number,
-): number | undefined {
+function findByLetters(event: KeyboardEvent, entries: readonly Entry[], here: number): number | undefined {
+  const { key, timeStamp: at } = event;
   const before = typed.entries === entries && at - typed.at < LONGEST_PAUSE ? typed.letters : '';
   // Where no name has begun, a space chooses a file.
-  if (key.length !== 1 || ctrlKey || altKey || metaKey || (key === ' ' && !before)) return undefined;
+  if (!writesText(event) || (key === ' ' && !before)) return undefined;
   const letter = comparable(key);
   typed = { entries, letters: before + letter, at };
   const isAgain = typed.letters === letter.repeat(typed.letters.length);

@@ -10,6 +10,7 @@ import {
   type DropdownProps as LookProps,
 } from '@fluentui/react-components';
 import { bestMatches } from '#basics/bestMatches';
+import { writesText } from '#shared/shortcuts/accelerator';
 import { ONE_LINE } from '../theme/oneLine';
 import { optOf } from './ChoiceBox';
 import { goToNextField } from './goOn';
@@ -93,7 +94,7 @@ export function Dropdown<Value extends string>(props: DropdownProps<Value>) {
   };
   const press = (event: KeyboardEvent<HTMLButtonElement>): void => {
     const { key, timeStamp } = event;
-    const isTyped = key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
+    const isTyped = writesText(event);
     if (typed ? isTyped || key === 'Backspace' : isTyped && key !== ' ') {
       event.preventDefault();
       seek(textWith(key, timeStamp));

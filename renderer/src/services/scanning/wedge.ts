@@ -1,3 +1,5 @@
+import { writesText } from '#shared/shortcuts/accelerator';
+
 /** Keys that came without a pause, as the beginning of what a scanner may have typed. */
 interface Part {
   /** All that was typed from here on. */
@@ -39,7 +41,7 @@ export function listenForKeyboardWedgeScans(
     const { key, target, timeStamp } = event;
     // A browser that fills in a field by itself reports a key press without a key. Scanners hold Shift for capitals.
     if (!key || key === 'Shift' || key === 'CapsLock') return;
-    const isText = key.length === 1 && !event.ctrlKey && !event.altKey && !event.metaKey;
+    const isText = writesText(event);
     let last = parts.at(-1);
     if (isText && (!last || timeStamp - last.to > PAUSE_MS)) {
       // What is typed on a button may lead into a box.

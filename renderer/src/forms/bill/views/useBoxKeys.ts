@@ -2,6 +2,7 @@ import { useEffect, type FocusEvent, type KeyboardEvent, type RefObject } from '
 import { flushSync } from 'react-dom';
 import { focusOn, focusRefused, isDialogOpen, writeAnew } from '#kit';
 import { isField } from '#services/scanning';
+import { writesText, type KeyPress } from '#shared/shortcuts/accelerator';
 import { focusLastQty } from './CartTable';
 import { useBillEntry } from './useBill';
 
@@ -59,11 +60,8 @@ export function useBoxKeys(search: RefObject<HTMLInputElement | null>) {
   };
 }
 
-type Keys = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'altKey' | 'metaKey'>;
-
 /** A space presses buttons and scrolls pages. */
-const isText = ({ key, ctrlKey, altKey, metaKey }: Keys): boolean =>
-  key.length === 1 && key !== ' ' && !ctrlKey && !altKey && !metaKey;
+const isText = (press: KeyPress): boolean => press.key !== ' ' && writesText(press);
 
 const isForSearch = (event: KeyboardEvent): boolean => {
   const { key, target } = event;
