@@ -23,7 +23,7 @@ export function openPeriod(close: FiscalYearClose | null, documentDates: Iterabl
 }
 
 /** Whether a day comes after today. */
-export const isToCome = (day: string, today = todayStr()): boolean => displayDateToDb(day) > displayDateToDb(today);
+export const isToCome = (day: string): boolean => displayDateToDb(day) > displayDateToDb(todayStr());
 
 /** The day after a "DD/MM/YYYY" one; empty for a text that is no date. */
 export function dayAfter(text: string): string {

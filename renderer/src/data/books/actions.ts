@@ -83,7 +83,7 @@ const unanswered = new Map<string, string>();
 /** Posts a sale or its return under the next free reference, and answers that, or nothing when it was refused. */
 export const postNewSaleAction = (
   sale: Omit<LedgerDraft, 'ref'>,
-  { converts, draftId }: Pick<Origin, 'converts' | 'draftId'> = {},
+  { converts, draftId }: Pick<Origin, 'converts' | 'draftId'>,
 ) =>
   postUnderNextRef(
     sale.docKey,
@@ -95,7 +95,7 @@ export const postNewSaleAction = (
 /** Stores a proforma under the next free reference, and answers that, or nothing when it was refused. */
 export const postNewProformaAction = (
   proforma: Omit<NonLedgerDraft, 'ref' | 'docKey'>,
-  { converts, draftId }: Pick<Origin, 'converts' | 'draftId'> = {},
+  { converts, draftId }: Pick<Origin, 'converts' | 'draftId'>,
 ) =>
   postUnderNextRef(
     'proforma',

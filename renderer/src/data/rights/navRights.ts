@@ -5,7 +5,7 @@ import { findParentCategoryKey, type NavItem } from '../navigation/nav';
  * The module that a page, a document kind or a section belongs to: each section of the navigation has one of its own, and so has
  * each page outside of them. Those without one are open to everybody.
  */
-export function moduleForNavKey(key = ''): PermissionModuleKey | undefined {
+export function moduleForNavKey(key: string): PermissionModuleKey | undefined {
   const section = findParentCategoryKey(key) ?? key;
   return PERMISSION_MODULES.find((module) => module.key === (section === 'home' ? 'dashboard' : section))?.key;
 }

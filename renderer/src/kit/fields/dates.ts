@@ -8,8 +8,8 @@ export function formatDateTime(iso: string | null | undefined): string {
 }
 
 /** A moment within a sentence: "today 02:05 PM", "3 December 10:15 AM". */
-export function inWords(iso: string, now = new Date()): string {
-  const moment = new Date(iso);
+export function inWords(iso: string): string {
+  const [moment, now] = [new Date(iso), new Date()];
   const time = timeStr(moment);
   if (moment.toDateString() === now.toDateString()) return `today ${time}`;
   const year = moment.getFullYear() === now.getFullYear() ? undefined : 'numeric';

@@ -10,7 +10,7 @@ export interface GoogleData {
 }
 
 /** Signs in with Google's token. Answers what it says about its owner when they have no account yet. */
-export async function handleGooglePayload(idToken: string, isRemembered = true): Promise<GoogleData | undefined> {
+export async function handleGooglePayload(idToken: string, isRemembered: boolean): Promise<GoogleData | undefined> {
   try {
     await googleLogin({ idToken, isRemembered });
     return undefined;

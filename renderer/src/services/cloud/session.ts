@@ -68,7 +68,8 @@ const listeners = new Listeners();
  * Reads who is signed in, and which service the program belongs to. It must have ended before the first screen is
  * drawn. It never fails: who can't be found in the protected storage signs in again.
  */
-export async function startAccount(storage: SecretVault = openVault()): Promise<void> {
+export async function startAccount(): Promise<void> {
+  const storage = openVault();
   vault = storage;
   setWriter(writerId);
   storage.onChanged(({ name, value }) => {

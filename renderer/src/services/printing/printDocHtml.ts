@@ -18,10 +18,7 @@ interface RenderOptions {
 }
 
 /** A document as a whole page in the shop's template. Fails when the shop's logo or signature can't be read. */
-export async function renderTxnPrintHtml(
-  doc: PrintDoc,
-  { images, ...options }: RenderOptions = {},
-): Promise<PrintHtmlPage> {
+export async function renderTxnPrintHtml(doc: PrintDoc, { images, ...options }: RenderOptions): Promise<PrintHtmlPage> {
   const settings = getSettings();
   const [shopImages, taxQrDataUrl, fontDataUrl] = await Promise.all([
     images ?? printImagesOf(settings),

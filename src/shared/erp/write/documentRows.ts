@@ -141,18 +141,9 @@ export async function assertNumberFree(
   { ref }: LedgerDraft | NonLedgerDraft,
   replaced?: LedgerSource,
 ): Promise<void> {
-  if (await isNumberTaken(exec, table, ref, replaced?.table === table ? replaced.pk : 0))
-    throw new NumberTakenError(ref);
-}
-
-async function isNumberTaken(
-  exec: ErpExecutor,
-  table: 'sales' | 'purchases' | 'quotes',
-  ref: string,
-  ownId = 0,
-): Promise<boolean> {
+  const ownId = replaced?.table === table ? replaced.pk : 0;
   const taken = await exec.query(`SELECT id FROM ${table} WHERE reference_no = ? AND id <> ?`, [ref, ownId]);
-  return taken.length > 0;
+  if (taken.length > 0) throw new NumberTakenError(ref);
 }
 
 /** The stored date of a ledger document (YYYY-MM-DD), or null when it is gone. */

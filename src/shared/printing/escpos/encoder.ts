@@ -78,7 +78,7 @@ export class EscPosEncoder {
   }
 
   /** Each cell's text stays in its own columns. */
-  row(cells: readonly Cell[], style: TextStyle = {}): void {
+  row(cells: readonly Cell[], style: TextStyle): void {
     if (cells.some(({ text }) => isBeyondCodePage437(text))) {
       this.setStyle(style);
       this.parts.push({ cells, bold: this.bold, italic: this.italic });

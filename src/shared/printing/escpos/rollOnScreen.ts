@@ -19,7 +19,7 @@ class Roll implements ReceiptPaper {
     this.row([{ text, width: this.columns, align: style.align ?? 'left' }], style);
   }
 
-  row(cells: readonly Cell[], { bold, italic }: TextStyle = {}): void {
+  row(cells: readonly Cell[], { bold, italic }: TextStyle): void {
     const line = cells.map(
       ({ text, width, align }) => html`<span style="width:${width}ch;text-align:${align}">${text || ' '}</span>`,
     );

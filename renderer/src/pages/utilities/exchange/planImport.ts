@@ -31,7 +31,7 @@ export function planImport(
   domain: ImportExportDomain,
   table: FileTable,
   mapping: Mapping,
-  answers: Answers = {},
+  answers: Answers,
 ): ImportPlan {
   const used = Object.fromEntries(Object.entries(mapping).filter(([, header]) => table.headers.includes(header)));
   const listed = rowsOf(table, used).map((row) => ({ ...row, leftOut: whyNoRecord(row, domain.dbColumns) }));
