@@ -47,13 +47,13 @@ export const ABOUT_BILLS: readonly Question[] = [
   question({ id: 'sums' }, (rows, ...list) => {
     const called = new Set(TOTALS.doubts(rows, ...list)[0]?.rows);
     const withoutName = (row: ListRow): Cells => {
-      const key = ['item', 'party', 'date'].find((one) => textIn([row], one)) ?? '';
+      const key = ['item', 'party', 'date'].find((one) => textIn(row, one)) ?? '';
       return called.has(row) ? { ...row.cells, [key]: '' } : row.cells;
     };
     const isSum = rows.map((row, place) => {
-      const [above, unnamed] = [rows.slice(place - 1, place), { ...row, cells: withoutName(row) }];
-      const saysNoOther = (key: string): boolean => ['', textIn(above, key)].includes(textIn([unnamed], key));
-      return hasAmounts(unnamed) && !textIn([unnamed], 'ref') && ['date', 'party'].every(saysNoOther);
+      const [above, unnamed] = [rows[place - 1], { ...row, cells: withoutName(row) }];
+      const saysNoOther = (key: string): boolean => ['', textIn(above, key)].includes(textIn(unnamed, key));
+      return hasAmounts(unnamed) && !textIn(unnamed, 'ref') && ['date', 'party'].every(saysNoOther);
     });
     const ofBills = rows.filter((_, place) => isSum[place] && !isSum[place - 1]);
     const ofAll = rows.filter((_, place) => isSum[place] && isSum[place - 1]);
@@ -82,17 +82,17 @@ export const ABOUT_BILLS: readonly Question[] = [
     const unclear = rows.filter((row) => {
       const isUnclear = mayGoOn(above, row);
       if (isUnclear) above.push(row);
-      else above = textIn([row], 'item') || isHead(row) ? [row] : [];
+      else above = textIn(row, 'item') || isHead(row) ? [row] : [];
       return isUnclear;
     });
     const torn = "the list was sorted, so nobody can tell this row's bill. Write the bill's number in each row";
     // Below a customer's bill, a row with a date and no name may be what somebody else bought for cash.
     return [false, true].map((isNameless) => {
-      const alike = unclear.filter((row) => isNameless === (!!textIn([row], 'date') && !textIn([row], 'party')));
+      const alike = unclear.filter((row) => isNameless === (!!textIn(row, 'date') && !textIn(row, 'party')));
       const numbers = new Set(alike.map(({ number }) => number));
       const cells = (row: ListRow): Cells => (numbers.has(row.number) ? { [WITH_ROW_ABOVE]: 'yes' } : {});
       const which = isNameless ? 'Rows with a date and no name' : 'Rows';
-      const text = `${which} that could go on with the bill above them, such as “${textIn(alike, 'item')}” in row ${alike[0]?.number}, are`;
+      const text = `${which} that could go on with the bill above them, such as “${textIn(alike[0], 'item')}” in row ${alike[0]?.number}, are`;
       const answers = [
         { id: 'one', label: 'of that bill', cells },
         { id: 'each', label: 'bills of their own' },
@@ -103,7 +103,7 @@ export const ABOUT_BILLS: readonly Question[] = [
   }),
   // A day book has each date once.
   question({ id: 'no date' }, (rows) => {
-    const dayOf = saidAbove(rows, (row) => textIn([row], 'date'));
+    const dayOf = saidAbove(rows, (row) => textIn(row, 'date'));
     const undated = billsIn(rows).flatMap((bill) => (billOf(bill).date ? [] : bill.slice(0, 1)));
     return [clear(undated, (row) => ({ date: dayOf(row) }))];
   }),
@@ -111,10 +111,10 @@ export const ABOUT_BILLS: readonly Question[] = [
   question({ id: 'party above' }, (rows, _mapping, list) => {
     const headingIn = ({ others: { [OF_GROUP]: heading = '' } = {} }: ListRow): string =>
       dateIn(heading) ? '' : heading;
-    const nameOf = saidAbove(rows, (row) => textIn([row], 'party') || (textIn([row], 'qty') ? '' : headingIn(row)));
+    const nameOf = saidAbove(rows, (row) => textIn(row, 'party') || (textIn(row, 'qty') ? '' : headingIn(row)));
     const unnamed = billsIn(rows).filter((bill) => {
       const said = saidIn(bill, list);
-      const isClear = bill.some((row) => textIn([row], 'party')) || (isKnownMethod(said) && said !== 'credit');
+      const isClear = bill.some((row) => textIn(row, 'party')) || (isKnownMethod(said) && said !== 'credit');
       return !isClear && billOf(bill).item && billOf([{ number: 0, cells: { party: nameOf(bill[0]) } }]).party;
     });
     const [first] = unnamed.flat();
@@ -128,7 +128,7 @@ export const ABOUT_BILLS: readonly Question[] = [
   }),
   // The name may stand above the list alone, or in the name of its file.
   question({ id: 'whose' }, (rows, { party: column }, list) => {
-    if (column !== undefined || rows.some((row) => textIn([row], 'party'))) return [];
+    if (column !== undefined || rows.some((row) => textIn(row, 'party'))) return [];
     const answers = PARTIES.map(({ id, name, phone }) => ({
       id: `${id}`,
       label: [name, phone].filter(Boolean).join(', '),
@@ -322,14 +322,14 @@ const itemIn = (row: ListRow): ItemRow | undefined =>
   itemOf({ ...row, cells: { name: row.cells.item, itemCode: row.cells.itemCode } });
 
 /** How many of the unit that its item is counted in one of a row's unit holds, or one of another. */
-const sizeOf = (row: ListRow, unit = textIn([row], 'unit')): number | undefined => sizeIn(unit, itemIn(row), '');
+const sizeOf = (row: ListRow, unit = textIn(row, 'unit')): number | undefined => sizeIn(unit, itemIn(row), '');
 
 /**
  * The unit of a row and that of its item in the books, where these are two, and whether the price is rather for one of the row's
  * or of the item's own, if the books tell.
  */
 function unitsOf(row: ListRow): string[] {
-  const [item, unit] = [itemIn(row), textIn([row], 'unit')];
+  const [item, unit] = [itemIn(row), textIn(row, 'unit')];
   const [own, size = 1] = [ownUnitOf(item), sizeIn(unit, item, '')];
   if (!item || !own || size === 1) return [];
   const fitting = sizeThatFits(item, figureIn(row.cells.price) ?? 0, [size, 1]);
@@ -341,7 +341,7 @@ function unitsOf(row: ListRow): string[] {
 function priceOfOne(row: ListRow, unit: string): Cells {
   const [size, ofPrice] = [sizeOf(row), sizeOf(row, unit)];
   if (size === ofPrice || !size) return {};
-  if (!ofPrice) return { refused: unknownSize(unit, textIn([row], 'item')) };
+  if (!ofPrice) return { refused: unknownSize(unit, textIn(row, 'item')) };
   return { price: `${withoutDust(((figureIn(row.cells.price) ?? NaN) * size) / ofPrice)}` };
 }
 
@@ -371,7 +371,7 @@ const waysToPay = (about: string, list: string, [bill]: readonly ListRow[]): Ans
  * in common, and who buys an item once more has another bill.
  */
 function mayGoOn(above: readonly ListRow[], row: ListRow): boolean {
-  const said = (one: ListRow, key: string): string => normLower(textIn([one], key));
+  const said = (one: ListRow, key: string): string => normLower(textIn(one, key));
   const [first] = above;
   if (!first || said(row, 'ref') || !said(row, 'item')) return false;
   const names = ['date', 'party'].filter((key) => said(row, key));
@@ -386,11 +386,11 @@ const isBuyer = ({ cells: { item = '', qty, price } }: ListRow): boolean =>
 
 /** Whether a row says whose bill the items below it are. */
 const isHead = (row: ListRow): boolean =>
-  isOfBill(row) && !row.cells[WITH_ROW_ABOVE] && (hasAmounts(row) || !!textIn([row], 'ref'));
+  isOfBill(row) && !row.cells[WITH_ROW_ABOVE] && (hasAmounts(row) || !!textIn(row, 'ref'));
 
 /** The days that a date in figures can mean: in 12/05/2026, either figure may be the day. */
 function daysOf(row: ListRow): readonly (string | undefined)[] {
-  const typed = textIn([row], 'date');
+  const typed = textIn(row, 'date');
   const written = isStoredDay(typed) ? (dateIn(typed) ?? '') : typed;
   const swapped = written.replace(/^(\d{1,2})([-/.])(\d{1,2})(?=\2)/, '$3$2$1');
   return swapped === written ? [] : [written, swapped].map(dateIn);
@@ -401,7 +401,7 @@ function daysOf(row: ListRow): readonly (string | undefined)[] {
  * 15/10/2026 a text. So cells with days are looked at apart from texts.
  */
 function datesIn(rows: readonly ListRow[], areDays: boolean, { namesake }: Mapping): Doubt {
-  const dated = rows.filter((row) => isStoredDay(textIn([row], 'date')) === areDays && daysOf(row).some(Boolean));
+  const dated = rows.filter((row) => isStoredDay(textIn(row, 'date')) === areDays && daysOf(row).some(Boolean));
   const first = dated.find((row) => daysOf(row).every(Boolean));
   const answers = [0, 1].map((place) => ({
     id: place === 0 ? 'written' : 'other',

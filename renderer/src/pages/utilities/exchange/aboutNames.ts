@@ -29,7 +29,7 @@ export const otherNames = <T extends { id: number; name: string }>(
 ): Question =>
   question({ id: key === 'party' ? 'other party' : 'other name' }, (rows, _mapping, list) => {
     const recordsIn = ({ cells }: ListRow) => recordsOf({ cells: { ...cells, name: cells[key] } }, finder);
-    const unknown = rows.filter((row) => textIn([row], key) && recordsIn(row).length === 0);
+    const unknown = rows.filter((row) => textIn(row, key) && recordsIn(row).length === 0);
     // Old bills may write the name of an item in several ways.
     const areBills = key !== 'name';
     const listed = new Set(areBills ? [] : rows.flatMap((row) => recordsIn(row).map(({ id }) => id)));
@@ -41,13 +41,13 @@ export const otherNames = <T extends { id: number; name: string }>(
     const names = new Map<number, string>();
     const claims = new Map<number, string>();
     const beginnings = (row: ListRow): string[] => [
-      ...(hasMost ? beginningsOf(textIn([row], key)) : []),
-      withPlainSizes(textIn([row], FIRST_PART)),
+      ...(hasMost ? beginningsOf(textIn(row, key)) : []),
+      withPlainSizes(textIn(row, FIRST_PART)),
     ];
     // What a record of another name can have in common with a row, as it stands in both.
     const kinds = [
       [finder.toldBy, finder.marksOf, ({ cells }: ListRow) => finder.marksIn(cells)],
-      ['name', ({ name }: T) => spellingsOf(name), (row: ListRow) => spellingsOf(textIn([row], key))],
+      ['name', ({ name }: T) => spellingsOf(name), (row: ListRow) => spellingsOf(textIn(row, key))],
       ['beginning', ({ name }: T) => [withPlainSizes(name)], beginnings],
     ] as const;
     return kinds.flatMap(([about, marksOf, marksIn]) => {
@@ -57,7 +57,7 @@ export const otherNames = <T extends { id: number; name: string }>(
         for (const mark of new Set(marksOf(record))) holders.set(mark, holders.has(mark) ? undefined : record);
       const renamed = unknown.filter((row) => {
         const [holder] = marksIn(row).flatMap((mark) => holders.get(mark) ?? []);
-        const name = normLower(textIn([row], key));
+        const name = normLower(textIn(row, key));
         if (!holder || names.has(row.number)) return false;
         // Of two new names, only one can be that of the stored record.
         if (!claims.has(holder.id)) claims.set(holder.id, name);
@@ -66,7 +66,7 @@ export const otherNames = <T extends { id: number; name: string }>(
         return true;
       });
       const same = (row: ListRow): Cells => ({ [key]: names.get(row.number) });
-      const withNewName = (row: ListRow): Cells => ({ ...same(row), [NEW_NAME]: textIn([row], 'name') });
+      const withNewName = (row: ListRow): Cells => ({ ...same(row), [NEW_NAME]: textIn(row, 'name') });
       const answers = [
         { id: 'renamed', label: `the same ${one}, with a new name`, cells: withNewName },
         { id: 'same', label: `the same ${one}, which keeps its name`, cells: same },
@@ -78,7 +78,7 @@ export const otherNames = <T extends { id: number; name: string }>(
       return alike.map(([name, ofName]) => ({
         about: name ?? about,
         rows: ofName,
-        text: `“${textIn(ofName, key)}” has ${about === 'name' ? 'almost ' : ''}the ${about} of “${names.get(ofName[0]?.number ?? 0)}” in the books. It is`,
+        text: `“${textIn(ofName[0], key)}” has ${about === 'name' ? 'almost ' : ''}the ${about} of “${names.get(ofName[0]?.number ?? 0)}” in the books. It is`,
         // A bill renames nothing.
         answers: areBills ? answers.slice(1) : answers,
       }));
@@ -108,18 +108,18 @@ export const WHOLE_NAMES = [1, 2, 3].map((place) =>
   question({ id: `${CALLED} ${place}` }, (rows, mapping, list, given, headers) => {
     const key = nameKeyIn(list);
     const [said, ...chosen] = [place, ...[1, 2].slice(0, place - 1)].map((one) => given[`${CALLED} ${one}`]);
-    const ofNames = wordsIn(rows, (row) => textIn([row], key), Infinity).map(([, ofName]) => ofName);
+    const ofNames = wordsIn(rows, (row) => textIn(row, key), Infinity).map(([, ofName]) => ofName);
     const named = ofNames.toSorted((one, other) => other.length - one.length).flat();
     const [first] = named;
     if (!first || chosen.some((column) => !column || column === ALONE)) return [];
     // Nothing says how many quarters of a new paint are a gallon. So they may be tins of their own.
     const isApart = (ofName: readonly ListRow[]): boolean => {
       const own = ownUnitIn(ofName, undefined);
-      return ofName.some((row) => !itemOf(row) && !sizeIn(textIn([row], 'unit'), undefined, own, row.cells));
+      return ofName.some((row) => !itemOf(row) && !sizeIn(textIn(row, 'unit'), undefined, own, row.cells));
     };
     const apart = new Set(list === 'products' ? ofNames.filter(isApart).flat() : []);
     const textOf = (row: ListRow, column: string): string =>
-      column === 'unit' && apart.has(row) ? textIn([row], 'unit') : textBeside(row, column);
+      column === 'unit' && apart.has(row) ? textIn(row, 'unit') : textBeside(row, column);
     const isInBooks = beginningsIn(() =>
       list === 'parties' ? PARTIES.map(({ name }) => name) : ITEMS.map(nameWithSize),
     );
@@ -127,7 +127,7 @@ export const WHOLE_NAMES = [1, 2, 3].map((place) =>
     const isBefore = (column: string): boolean =>
       OF_GROUPS.includes(column) || headers.indexOf(mapping[column] ?? column) < headers.indexOf(mapping[key] ?? '');
     const nameWith = (row: ListRow, column: string): string => {
-      const [name, text] = [textIn([row], key), textOf(row, column)];
+      const [name, text] = [textIn(row, key), textOf(row, column)];
       const has = withPlainSizes(` ${name} `).includes(withPlainSizes(` ${text} `));
       // Where the name is written once for the rows below it, a size alone names nothing.
       if (!name || !text || has) return name;
@@ -136,7 +136,7 @@ export const WHOLE_NAMES = [1, 2, 3].map((place) =>
     };
     const isWord = (row: ListRow, column: string): boolean => {
       const [name, text] = [nameWith(row, column), textOf(row, column)];
-      if (column === 'unit' ? !text || NO_UNIT.test(text) : name === textIn([row], key)) return false;
+      if (column === 'unit' ? !text || NO_UNIT.test(text) : name === textIn(row, key)) return false;
       // A bill has many other words, and sells only what is in the books.
       if (key === 'item') return isInBooks(name);
       const balance = list === 'parties' ? balanceIn({ openingBalance: text }) : undefined;
@@ -156,7 +156,7 @@ export const WHOLE_NAMES = [1, 2, 3].map((place) =>
     const example = named.find((row) => columns.some((column) => isWord(row, column))) ?? first;
     const unit = chosen.includes('unit') ? '' : textOf(example, 'unit');
     const answers = columns.map((column): Answer => {
-      const row = [example, ...named].find((one) => nameWith(one, column) !== textIn([one], key)) ?? example;
+      const row = [example, ...named].find((one) => nameWith(one, column) !== textIn(one, key)) ?? example;
       const cells = (one: ListRow): Cells => ({
         [key]: nameWith(one, column),
         [FIRST_PART]: one.cells[FIRST_PART] ?? one.cells[key],
@@ -164,9 +164,9 @@ export const WHOLE_NAMES = [1, 2, 3].map((place) =>
       });
       return { id: column, label: `“${nameWith(row, column)}”`, cells };
     });
-    const alone = `“${textIn([example], key)}”${unit && `, by the ${unit}`}`;
+    const alone = `“${textIn(example, key)}”${unit && `, by the ${unit}`}`;
     const all = list === 'parties' ? 'Parties' : 'Products';
-    const text = place > 1 ? `In full, “${textIn([example], key)}” is called` : `${all} are called`;
+    const text = place > 1 ? `In full, “${textIn(example, key)}” is called` : `${all} are called`;
     return [{ rows, text, answers: [{ id: ALONE, label: alone }, ...answers] }];
   }),
 );
@@ -175,10 +175,10 @@ export const WHOLE_NAMES = [1, 2, 3].map((place) =>
 export const NAMES_AS_STORED = question({ id: 'as stored' }, (rows, _mapping, list) => {
   const key = nameKeyIn(list);
   const names = new Map(ITEMS.map(nameWithSize).map((name) => [withPlainSizes(name), name]));
-  const others = rows.filter((row) => getItemsByName(textIn([row], key)).length === 0);
-  const nameIn = (row: ListRow): string | undefined => names.get(withPlainSizes(textIn([row], key)));
+  const others = rows.filter((row) => getItemsByName(textIn(row, key)).length === 0);
+  const nameIn = (row: ListRow): string | undefined => names.get(withPlainSizes(textIn(row, key)));
   const withUnit = (row: ListRow): string | undefined =>
-    textIn([row], 'unit') && names.get(withPlainSizes(`${textIn([row], key)} ${textIn([row], 'unit')}`));
+    textIn(row, 'unit') && names.get(withPlainSizes(`${textIn(row, key)} ${textIn(row, 'unit')}`));
   const byUnit = others.filter((row) => !nameIn(row) && withUnit(row));
   const [first] = byUnit;
   const same = (row: ListRow): Cells => ({ [key]: withUnit(row), unit: '' });
@@ -189,7 +189,12 @@ export const NAMES_AS_STORED = question({ id: 'as stored' }, (rows, _mapping, li
   ];
   return [
     clear(others.filter(nameIn), (row) => ({ [key]: nameIn(row) })),
-    { about: 'unit', rows: byUnit, text: `“${textIn(byUnit, key)}”, by the ${textIn(byUnit, 'unit')}, is`, answers },
+    {
+      about: 'unit',
+      rows: byUnit,
+      text: `“${textIn(byUnit[0], key)}”, by the ${textIn(byUnit[0], 'unit')}, is`,
+      answers,
+    },
   ];
 });
 

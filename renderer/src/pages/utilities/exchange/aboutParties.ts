@@ -41,10 +41,10 @@ const SIDES = question({ id: 'side' }, (rows, { name: heading = '' }) => {
     const [ofAll = 'party'] = /supplier|customer/i.exec(heading.replace(/vendor/i, 'supplier')) ?? [];
     // An export calls everybody a customer, also whom the shop owes.
     const isOwed = amountIn(row) > 0 && (partyOf(row)?.balance ?? 0) < 0;
-    return textIn([row], 'side') || (isOwed && 'is owed until now') || textIn([row], 'type') || ofAll.toLowerCase();
+    return textIn(row, 'side') || (isOwed && 'is owed until now') || textIn(row, 'type') || ofAll.toLowerCase();
   };
   return wordsIn(rows, sideOf).map(([about, unclear]) => {
-    const [amount, name] = [amountIn(unclear[0]), `“${textIn(unclear, 'name')}”`];
+    const [amount, name] = [amountIn(unclear[0]), `“${textIn(unclear[0], 'name')}”`];
     // Below zero, a list has the opposite of what its other figures mean.
     const answer = (id: string, sign: 1 | -1): Answer => ({
       id,
@@ -62,7 +62,7 @@ const SIDES = question({ id: 'side' }, (rows, { name: heading = '' }) => {
     const answers = [answer('owes', 1), answer('owed', -1), ...byColumn];
     const usual = about.toLowerCase() === 'customer' ? 'owes' : undefined;
     // Lists of customers and of suppliers may have the same headings. So the answer for one says nothing of the other.
-    return { about: about === 'party' ? textIn(unclear, 'name') : about, rows: unclear, text, answers, usual };
+    return { about: about === 'party' ? textIn(unclear[0], 'name') : about, rows: unclear, text, answers, usual };
   });
 });
 
@@ -80,10 +80,10 @@ export const ABOUT_PARTIES: readonly Question[] = [
   TOTALS,
   // A typed ledger names a customer once, above all entries. A sum has no name either, and stands below them at the latest.
   question({ id: 'no name' }, (rows) => {
-    const partyAbove = saidAbove(rows, (row) => (textIn([row], 'name') ? row.cells : undefined));
+    const partyAbove = saidAbove(rows, (row) => (textIn(row, 'name') ? row.cells : undefined));
     const unnamed = rows.filter((row) => {
       const hasAmount = ['openingBalance', 'debit', 'credit'].some((key) => isFilled(row.cells[key]));
-      return hasAmount && partyAbove(row) && !textIn([row], 'name');
+      return hasAmount && partyAbove(row) && !textIn(row, 'name');
     });
     const cells = (row: ListRow): Cells =>
       Object.fromEntries(['name', ...PARTY_MARKS, NAMESAKE.key].map((key) => [key, partyAbove(row)?.[key]]));
@@ -117,7 +117,7 @@ export const ABOUT_PARTIES: readonly Question[] = [
     };
     const hasBoth = (row: ListRow): boolean => figuresIn(row).every(Boolean);
     const both = filled.filter(hasBoth);
-    const text = `${textIn(both, 'debit')} for “${debit}” and ${textIn(both, 'credit')} for “${credit}” of “${textIn(both, 'name')}” are`;
+    const text = `${textIn(both[0], 'debit')} for “${debit}” and ${textIn(both[0], 'credit')} for “${credit}” of “${textIn(both[0], 'name')}” are`;
     const answers = [
       { id: 'one', label: `what was bought and paid: ${both[0] && cells(both[0]).openingBalance} is left`, cells },
       { id: 'two', label: 'about two parties', leftOut: 'write each party in a row of its own' },
@@ -131,10 +131,10 @@ export const ABOUT_PARTIES: readonly Question[] = [
       const all = withoutDust((figure ?? balanceIn(row.cells) ?? NaN) + owes - isOwed);
       return isNaN(all) ? {} : figure === undefined ? balanceOf(all) : { openingBalance: `${all}` };
     };
-    const inOther = textIn(beside, 'debit') || textIn(beside, 'credit');
-    const stillOpen = `“${textIn(beside, 'name')}” has ${textIn(beside, 'openingBalance')} for “${balance}” and ${inOther} for “${textIn(beside, 'debit') ? debit : credit}”. Still open is`;
+    const inOther = textIn(beside[0], 'debit') || textIn(beside[0], 'credit');
+    const stillOpen = `“${textIn(beside[0], 'name')}” has ${textIn(beside[0], 'openingBalance')} for “${balance}” and ${inOther} for “${textIn(beside[0], 'debit') ? debit : credit}”. Still open is`;
     const open = [
-      { id: 'alone', label: textIn(beside, 'openingBalance') },
+      { id: 'alone', label: textIn(beside[0], 'openingBalance') },
       { id: 'together', label: beside.slice(0, 1).map(together)[0]?.openingBalance ?? '', cells: together },
     ];
     return [
@@ -145,7 +145,7 @@ export const ABOUT_PARTIES: readonly Question[] = [
   }),
   question({ id: 'phones' }, (rows) => {
     // A spreadsheet program drops the 0 in front.
-    const phoneIn = (row: ListRow): string => codeIn(textIn([row], 'phone'));
+    const phoneIn = (row: ListRow): string => codeIn(textIn(row, 'phone'));
     const without = rows.filter((row) => /^[1-9]\d{8,9}$/.test(phoneIn(row)) && partyOf(row)?.phone !== phoneIn(row));
     return [clear(without, (row) => ({ phone: `0${phoneIn(row)}` }))];
   }),
@@ -161,7 +161,7 @@ export const ABOUT_PARTIES: readonly Question[] = [
     const partyWith = ({ number }: ListRow): readonly ListRow[] => parties.get(number) ?? [];
     // Whose rows name several towns is hardly one of those who only have several bills.
     const inTowns = new Set(
-      several.filter((party) => wordsIn(party, (row) => textIn([row], 'address'), Infinity).length > 1).flat(),
+      several.filter((party) => wordsIn(party, (row) => textIn(row, 'address'), Infinity).length > 1).flat(),
     );
     return apart(several.flat(), (row) => inTowns.has(row)).map(([about, ofName]) => {
       const first = ofName.slice(0, 1).flatMap(partyWith);
@@ -172,9 +172,9 @@ export const ABOUT_PARTIES: readonly Question[] = [
         const isFirst = (row: ListRow): boolean => partyWith(row)[0]?.number === row.number;
         return { id, label, cells: (row) => (isFirst(row) ? balanceWith(id, partyWith(row)) : { openingBalance: '' }) };
       });
-      const own = (row: ListRow): string => textIn([row], 'address') || `row ${row.number}`;
+      const own = (row: ListRow): string => textIn(row, 'address') || `row ${row.number}`;
       const cells = (row: ListRow): Cells => (isBare(row) ? { [NAMESAKE.key]: own(row) } : {});
-      const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, which are`;
+      const text = `“${textIn(first[0], 'name')}” stands in ${first.length} rows, which are`;
       return { about, rows: ofName, text, answers: [...answers, { id: 'each', label: 'different parties', cells }] };
     });
   }),
@@ -184,8 +184,8 @@ export const ABOUT_PARTIES: readonly Question[] = [
       const party = partyOf(row);
       if (!party) return false;
       // Of several in the list, any can be the one in the books.
-      const isOneOfSeveral = shared.has(normLower(textIn([row], 'name'))) && !isSameParty(party, marksIn(row.cells));
-      return isOneOfSeveral || (party.phone && textIn([row], 'phone') && isOtherParty(party, row.cells));
+      const isOneOfSeveral = shared.has(normLower(textIn(row, 'name'))) && !isSameParty(party, marksIn(row.cells));
+      return isOneOfSeveral || (party.phone && textIn(row, 'phone') && isOtherParty(party, row.cells));
     });
     const phoneOf = (phone = ''): string => (phone ? `the phone ${phone}` : 'no phone');
     const answers: Answer[] = [
@@ -194,7 +194,7 @@ export const ABOUT_PARTIES: readonly Question[] = [
     ];
     return byName(others).map(([name, ofName]) => {
       const [row] = ofName;
-      const text = `“${textIn(ofName, 'name')}” has ${phoneOf(row && partyOf(row)?.phone)} in the books, and ${phoneOf(textIn(ofName, 'phone'))} in row ${row?.number}. It is`;
+      const text = `“${textIn(row, 'name')}” has ${phoneOf(row && partyOf(row)?.phone)} in the books, and ${phoneOf(textIn(row, 'phone'))} in row ${row?.number}. It is`;
       return { about: name, rows: ofName, text, answers };
     });
   }),
@@ -214,7 +214,7 @@ export const ABOUT_PARTIES: readonly Question[] = [
     ];
     const others = listed.filter((row) => !isToday(row));
     const [inList, inBooks] = others.slice(0, 1).flatMap((row) => [balanceIn(row.cells), partyOf(row)?.balance]);
-    const text = `The list has another balance than the books: ${formatRs(inList)} instead of ${formatRs(inBooks)} for “${textIn(others, 'name')}”`;
+    const text = `The list has another balance than the books: ${formatRs(inList)} instead of ${formatRs(inBooks)} for “${textIn(others[0], 'name')}”`;
     return [clear(listed.filter(isToday), () => ({ openingBalance: '' })), { rows: others, text, answers }];
   }),
 ];

@@ -44,7 +44,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       // Whoever has chosen it knows.
       FIGURES.slice(salePrice ? 1 : 0, 2).some((one) => !matchColumns([one], { headers: [heading] })[one.key]);
     const priced = isClear ? [] : rows.filter((row) => isFilled(row.cells[key]));
-    const text = `The “${heading}” of “${textIn(priced, 'name')}” is what`;
+    const text = `The “${heading}” of “${textIn(priced[0], 'name')}” is what`;
     const as = (price: string, { cells }: ListRow): Cells => ({
       [key]: '',
       [price]: cells[key],
@@ -60,7 +60,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
   question({ id: 'packing' }, (rows, { secondSize: heading = '' }, _list, _answers, headers) => {
     const [ofSize = '', ...named] = [heading, ...headers].map((one) => unitNamedBy(one) ?? '');
     const packing = (row: ListRow): Cells => {
-      const [unit, given, listed] = [textIn([row], 'unit'), textIn([row], 'secondUnit'), textIn([row], 'secondSize')];
+      const [unit, given, listed] = [textIn(row, 'unit'), textIn(row, 'secondUnit'), textIn(row, 'secondSize')];
       const units = (given ? [given] : [ofSize, ...unitsIn(row), ...named]).filter(
         (one) => one && !sizeIn(one, undefined, 'Pcs'),
       );
@@ -94,7 +94,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     const several = gatherBy(rows.filter(priceIn), ITEM_FINDER).filter(([first, ...others]) =>
       others.some((row) => row.cells.unit === first?.cells.unit && priceIn(row) !== priceIn(first)),
     );
-    const withPrice = (row: ListRow): string => `${textIn([row], 'name')} ${priceIn(row)}`;
+    const withPrice = (row: ListRow): string => `${textIn(row, 'name')} ${priceIn(row)}`;
     const firsts = several.map(([row]) => row?.number);
     const atFirst = ({ number }: ListRow): Cells =>
       firsts.includes(number) ? {} : { salePrice: '', purchasePrice: '' };
@@ -105,7 +105,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
         { id: 'one', label: `one product, at ${priceIn(first[0])}`, cells: atFirst },
         { id: 'each', label: inShort(names), cells: (row) => ({ name: withPrice(row) }) },
       ];
-      const text = `“${textIn(first, 'name')}” stands in ${first.length} rows, with several prices. These are`;
+      const text = `“${textIn(first[0], 'name')}” stands in ${first.length} rows, with several prices. These are`;
       return { about, rows: alike, text, answers };
     });
   }),
@@ -126,9 +126,9 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
         label: inShort(wordsIn(inPacks, unitFor, Infinity).map(([unit]) => unit)),
         cells: (row) => Object.fromEntries(fed.map((figure) => [inUnitKey(figure.key), unitFor(row)])),
       }));
-      const figure = `${label === 'MRP' ? label : label.toLowerCase()} ${textIn(inPacks, key)}`;
+      const figure = `${label === 'MRP' ? label : label.toLowerCase()} ${textIn(inPacks[0], key)}`;
       const means = { stock: 'counts', barcode: 'is scanned to sell one' }[key as string] ?? 'is for one';
-      const text = `The ${figure} of “${textIn(inPacks, 'name')}” ${means}`;
+      const text = `The ${figure} of “${textIn(inPacks[0], 'name')}” ${means}`;
       // "Stock (Tablets)" says it.
       return { about: key, rows: inPacks, text, answers: isOfPieces(heading) ? answers.slice(1) : answers };
     }),
@@ -136,14 +136,14 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
   // No till sells a product without a unit.
   question({ id: 'counted in' }, (rows, mapping) => {
     const without = rows.filter(
-      (row) => isFilled(textIn([row], 'name')) && !itemOf(row) && !ownUnitIn([row], undefined) && !isService(row),
+      (row) => isFilled(textIn(row, 'name')) && !itemOf(row) && !ownUnitIn([row], undefined) && !isService(row),
     );
     const named = FIGURES.flatMap(({ key }) => unitNamedBy(mapping[key] ?? '') ?? []);
     const [single = ''] = named.filter((one) => !isOfSeveral(one));
     const known = [single, 'Pcs', ...UNITS.map(({ short }) => short), 'Kg', 'Dozen', ...named.filter(isOfSeveral)];
     const units = [...new Set(known.filter(isFilled).map((one) => unitCalled(one)?.short ?? one))];
     const answers = units.map((id) => ({ id, label: id, cells: () => ({ unit: id }) }));
-    const text = `Products without a unit, such as “${textIn(without, 'name')}”, are counted in`;
+    const text = `Products without a unit, such as “${textIn(without[0], 'name')}”, are counted in`;
     return [{ rows: without, text, answers, usual: units[0] }];
   }),
   question({ id: 'holds', after: 'counted in' }, (rows, { stock = '' }) => {
@@ -171,13 +171,13 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
   // Many write a kilo of 300 screws as "Kg, Pcs, 300".
   question({ id: 'second unit' }, (rows) => {
     const unclear = rows.filter((row) => {
-      const [{ item, own }, second] = [unitsOfItem([row]), textIn([row], 'secondUnit')];
+      const [{ item, own }, second] = [unitsOfItem([row]), textIn(row, 'secondUnit')];
       const isSize = (figureIn(row.cells.secondSize) ?? 0) > 1 && !isAsExported(row, 'secondSize', item);
       return isSize && own && second && isBigger(own, second);
     });
     const { own: unit } = unitsOfItem(unclear.slice(0, 1));
-    const [second, size] = [textIn(unclear, 'secondUnit'), textIn(unclear, 'secondSize')];
-    const text = `“${textIn(unclear, 'name')}” comes in ${unit} and ${second}, with ${size}. That means`;
+    const [second, size] = [textIn(unclear[0], 'secondUnit'), textIn(unclear[0], 'secondSize')];
+    const text = `“${textIn(unclear[0], 'name')}” comes in ${unit} and ${second}, with ${size}. That means`;
     const turned = ({ cells }: ListRow): Cells => ({ secondSize: `${inverseOf(figureIn(cells.secondSize) ?? 1)}` });
     const answers = [
       { id: 'turned', label: `1 ${unit} = ${size} ${second}`, cells: turned },
@@ -220,7 +220,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     });
     const none: Answer = { id: 'none', label: 'nobody: leave it out', cells: () => ({ wholesalePrice: '' }) };
     const answers = [from('6'), from('12'), from('24'), none];
-    const text = `The wholesale price ${textIn(unclear, 'wholesalePrice')} of “${textIn(unclear, 'name')}” is for who buys`;
+    const text = `The wholesale price ${textIn(unclear[0], 'wholesalePrice')} of “${textIn(unclear[0], 'name')}” is for who buys`;
     return [{ rows: unclear, text, answers }];
   }),
   // A list of phones has a row for each.
@@ -239,7 +239,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
       cells: (row) => ({ stock: textBeside(row, column) ? '0' : '1' }),
     }));
     answers.push({ id: 'unsaid', label: "another number, which the list doesn't say" });
-    const text = `“${textIn(several, 'name')}” stands in ${several.length} rows, and no column has a stock. In stock are`;
+    const text = `“${textIn(several[0], 'name')}” stands in ${several.length} rows, and no column has a stock. In stock are`;
     return [{ rows: several.length > 0 ? rows : [], text, answers }];
   }),
   // A row for each batch, or for each month. A column for cartons, and one for the single ones beside them.
@@ -247,7 +247,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     const beside = stockBeside(rows, stock);
     const several = gatherBy(rows, ITEM_FINDER).flatMap((ofItem) => {
       const stocks = ofItem.flatMap((row): [figure: string, unit: string][] => {
-        const [others, single] = [countBeside(row, beside), textIn([row], 'stock')];
+        const [others, single] = [countBeside(row, beside), textIn(row, 'stock')];
         const own: [string, string] = [single || '0', unitOfFigure(row, 'stock')];
         return others ? [others, own] : single ? [own] : [];
       });
@@ -273,7 +273,7 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     });
     const rowsOf = several.flatMap(({ ofItem }) => ofItem);
     const listed = (several[0]?.stocks ?? []).map((one) => one.join(' ').trim());
-    const text = `“${textIn(rowsOf, 'name')}” has ${inShort(listed)} in the list. In stock are`;
+    const text = `“${textIn(rowsOf[0], 'name')}” has ${inShort(listed)} in the list. In stock are`;
     // Each phone is one.
     return [{ rows: rowsOf, text, answers: stock ? answers : answers.slice(0, 1) }];
   }),
@@ -294,14 +294,14 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
     ];
     const [inBooks = 0, change = 0] = other.slice(0, 1).flatMap((row) => [itemOf(row)?.stock ?? 0, changeIn(row)]);
     const listed = withoutDust(inBooks + change);
-    const text = `The list has another stock than the books: ${formatNum(listed)} instead of ${formatNum(inBooks)} for “${textIn(other, 'name')}”`;
+    const text = `The list has another stock than the books: ${formatNum(listed)} instead of ${formatNum(inBooks)} for “${textIn(other[0], 'name')}”`;
     return [clear(same, () => changeBy(0)), { rows: other, text, answers }];
   }),
 ];
 
 /** The pack that a row speaks of: the one whose size it says, its unit, or that of another figure where it has none. */
 function packIn(row: ListRow): string {
-  const [unit, second] = [textIn([row], 'unit'), textIn([row], 'secondUnit')];
+  const [unit, second] = [textIn(row, 'unit'), textIn(row, 'secondUnit')];
   return second || (unit ? [unit] : unitsOfFigures(row)).find(isPack) || '';
 }
 
@@ -312,20 +312,20 @@ const isSingle = (unit: string, row: ListRow): boolean => unit !== '' && !isPack
 function withUnclearBarcode(rows: readonly ListRow[]): readonly ListRow[] {
   const coded = rows.filter(({ cells }) => isFilled(cells.barcode));
   const unclear = gatherBy(coded, ITEM_FINDER).filter(
-    (ofItem) => !ofItem.some((row) => isSingle(textIn([row], 'unit'), row)),
+    (ofItem) => !ofItem.some((row) => isSingle(textIn(row, 'unit'), row)),
   );
   return unclear.flat().filter((row) => newBarcodesIn(row, itemOf(row)).length > 0);
 }
 
 /** What the single ones in a pack are counted in. */
 function pieceOf(row: ListRow): string {
-  const piece = [textIn([row], 'unit'), ...unitsOfFigures(row)].find((unit) => isSingle(unit, row)) ?? 'Pcs';
+  const piece = [textIn(row, 'unit'), ...unitsOfFigures(row)].find((unit) => isSingle(unit, row)) ?? 'Pcs';
   return (ownUnitOf(itemOf(row)) ?? unitCalled(piece))?.short ?? piece;
 }
 
 /** The units that the figures of a row are for, its second one, and that of a stock `beside` its own. */
 const unitsIn = (row: ListRow, beside = ''): string[] =>
-  [...unitsOfFigures(row), textIn([row], 'secondUnit'), countBeside(row, beside)?.[1] ?? ''].filter(isFilled);
+  [...unitsOfFigures(row), textIn(row, 'secondUnit'), countBeside(row, beside)?.[1] ?? ''].filter(isFilled);
 
 /** The column with the cartons of a stock, beside that with the single ones. */
 const stockBeside = ([row]: readonly ListRow[], stock: string): string =>

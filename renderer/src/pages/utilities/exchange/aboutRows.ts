@@ -45,7 +45,7 @@ export const BARE_NAMES = question({ id: 'headings' }, (rows, _mapping, list) =>
     { id: 'headings', label: 'headings', leftOut: why },
     { id: 'records', label: list },
   ];
-  const text = `Rows with nothing but a name, such as “${textIn(bare, 'name')}”, are`;
+  const text = `Rows with nothing but a name, such as “${textIn(bare[0], 'name')}”, are`;
   // Many a customer is known by the name alone, and no product is.
   const usual = list === 'parties' ? undefined : 'headings';
   return bare.length === rows.length ? [] : [{ rows: bare, text, answers, usual }];
@@ -67,18 +67,18 @@ export const UNITS_OF_FIGURES = (
     const named = unitNamedBy(heading);
     const count = /price|cost|mrp/i.test(key) ? countNamedBy(heading) : 1;
     const ofOne = (row: ListRow): Cells => {
-      const figure = figureIn(textIn([row], key));
+      const figure = figureIn(textIn(row, key));
       return figure ? { [key]: `${withoutDust(figure / count)}` } : {};
     };
     const unitFor = (row: ListRow, isUnit = isKnownUnit): Cells => {
       const { figure, behind = '' } =
-        /^(?<figure>.*\d)\s*(\/|per )?\s*(?<behind>\p{Letter}+)\.?$/iu.exec(textIn([row], key))?.groups ?? {};
-      const ofRow = textIn([row], 'unit');
+        /^(?<figure>.*\d)\s*(\/|per )?\s*(?<behind>\p{Letter}+)\.?$/iu.exec(textIn(row, key))?.groups ?? {};
+      const ofRow = textIn(row, 'unit');
       // The code 12M has no metres.
       if (!/barcode/i.test(key) && isUnit(behind) && figureIn(figure) !== undefined)
         // What is counted so has its other figures for the same unit, if the row names none.
         return { unit: key === 'stock' && !ofRow ? behind : ofRow, [key]: figure, [unit]: behind };
-      if (!named || !textIn([row], key) || textIn([row], unit)) return {};
+      if (!named || !textIn(row, key) || textIn(row, unit)) return {};
       // The pack of "Pack Price" is the 10's or 20x10 of the row.
       return { [unit]: areSpellings(named, 'Pack') && piecesIn(ofRow) ? ofRow : named };
     };
@@ -89,7 +89,7 @@ export const UNITS_OF_FIGURES = (
       { id: 'units', label: 'units', cells: asUnit },
       { id: 'other', label: 'something else' },
     ];
-    const text = `Words behind the stock, as in “${textIn(unclear, key)}”, are`;
+    const text = `Words behind the stock, as in “${textIn(unclear[0], key)}”, are`;
     return [
       clear(count === 1 ? [] : rows, ofOne),
       clear(rows, (row) => unitFor(row)),
@@ -123,4 +123,4 @@ const OF_RECORDS = ['unit', 'salePrice', 'purchasePrice', 'barcode', 'itemCode',
 
 /** What a row calls itself, in whichever column it does. */
 export const subjectOf = (row: ListRow): string =>
-  ['item', 'name', 'party', 'date'].map((key) => textIn([row], key)).find(Boolean) ?? '';
+  ['item', 'name', 'party', 'date'].map((key) => textIn(row, key)).find(Boolean) ?? '';

@@ -69,7 +69,7 @@ export const clear = (rows: readonly ListRow[], cells: Answer['cells']): Doubt =
   answers: [{ id: 'clear', label: '', cells }],
 });
 
-export const textIn = ([row]: readonly ListRow[], key: string): string => row?.cells[key] ?? '';
+export const textIn = (row: ListRow | undefined, key: string): string => row?.cells[key] ?? '';
 
 /** The words that a column uses, each with its rows. With many of them, the wrong column was chosen, and its rows are refused. */
 export function wordsIn<T = ListRow>(rows: readonly T[], wordOf: (row: T) => string, most = 12): [string, T[]][] {
@@ -88,7 +88,7 @@ export function byName(
   rows: readonly ListRow[],
   key = 'name',
 ): (readonly [name: string | undefined, readonly ListRow[]])[] {
-  const names = wordsIn(rows, (row) => textIn([row], key));
+  const names = wordsIn(rows, (row) => textIn(row, key));
   return names.length > 0 ? names : [[undefined, rows]];
 }
 
