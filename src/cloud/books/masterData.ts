@@ -13,7 +13,7 @@ import { asScanned, codeIsTaken, codeKey, codesOfItem } from '#shared/rules/item
 import { isSameName } from '#shared/rules/sameName';
 import { codesInBody } from '#shared/sync/books/codes';
 import { FORM, columnsOf, sharedColumns, type RecordTable } from '#shared/sync/books/forms';
-import type { Body } from '#shared/sync/books/pack';
+import { rowsIn, type Body } from '#shared/sync/books/pack';
 import { keyOf } from '#shared/sync/sharing';
 import { Refusal, pageAnswer, type CloudCall, type Endpoint } from '../endpoint';
 import type { CloudStore } from '../store';
@@ -138,8 +138,7 @@ function shown(store: CloudStore, shop: number, table: RecordTable, uid: string,
   const figure = num(body.beginning) + num(moved);
   if (table === 'accounts') row.a_balance = figure;
   if (table !== 'products') return row;
-  const codes = Array.isArray(body.product_barcodes) ? (body.product_barcodes as Body[]) : [];
-  return { ...row, barcodes: codes.map(({ product_code }) => product_code), quantity: figure };
+  return { ...row, barcodes: rowsIn(body.product_barcodes).map(({ product_code }) => product_code), quantity: figure };
 }
 
 const entered = new WeakMap<CloudStore, Map<number, EnteredByHand>>();

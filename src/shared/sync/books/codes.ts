@@ -1,11 +1,11 @@
 import { str } from '../../records/values';
 import { codesOfItem, newCodesOf, type ItemCodes } from '../../rules/itemCodes';
-import type { Body } from './pack';
+import { rowsIn, type Body } from './pack';
 
 export const codesInBody = ({ code, box_barcode, product_barcodes }: Body): ItemCodes => ({
   itemCode: str(code),
   boxBarcode: str(box_barcode),
-  altBarcodes: Array.isArray(product_barcodes) ? (product_barcodes as Body[]).map((one) => str(one.product_code)) : [],
+  altBarcodes: rowsIn(product_barcodes).map((one) => str(one.product_code)),
 });
 
 /** Whether a code stands for a piece of both or a box of both. A carton's own item isn't the bottle in it. */

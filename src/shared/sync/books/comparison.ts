@@ -5,8 +5,8 @@ import { num } from '../../records/values';
 import { noted } from '../../db/noted';
 import { tellGone } from './differences';
 import { baseOf } from './merge';
-import { MOST_UNASKED, rowsIn, type Known, type SharedRecord } from './pack';
-import { knownAs, laterThan, take } from './take';
+import { MOST_UNASKED, knownAs, rowsIn, type Known, type SharedRecord } from './pack';
+import { laterThan, take } from './take';
 import { keepTaxReport } from './taxReports';
 
 /** In `app_kv`: the name of the shared books that have to follow these, until all of them have been compared. */

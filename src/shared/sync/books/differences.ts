@@ -9,7 +9,17 @@ import { num, str } from '../../records/values';
 import { dbDateToDisplay, formatDMY, todayStr } from '../../rules/dates';
 import type { RecordTable } from './forms';
 import { heldFirst, isOwn, lastOfBoth, saidIn, withOutcome, type Joined } from './merge';
-import { IS_DUE, MOST_UNASKED, copiedAt, pack, rowsIn, type Body, type Known, type SharedRecord } from './pack';
+import {
+  IS_DUE,
+  MOST_UNASKED,
+  bodyHere,
+  copiedAt,
+  knownAs,
+  rowsIn,
+  type Body,
+  type Known,
+  type SharedRecord,
+} from './pack';
 
 const BEFORE = 'sync.before.';
 
@@ -221,7 +231,7 @@ async function closedBefore(exec: ErpExecutor, record: SharedRecord): Promise<st
 /** The day from which an entry has counted here until now. None if that stays. */
 async function formerDay(exec: ErpExecutor, { uid, table, body }: SharedRecord): Promise<string | undefined> {
   if (table === 'companies') {
-    const [own] = body ? await exec.query<Known>('SELECT * FROM records WHERE uid = ?', [uid]) : [];
+    const own = body ? await knownAs(exec, uid) : undefined;
     return own?.key ? firstDayOf(exec, own.key, num(body?.opening_balance)) : undefined;
   }
   const column = DAY_OF[table];
@@ -273,7 +283,7 @@ export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: 
   // Two tills that clear one cheque give its payment the same name.
   if ((last === 0 && !theirs.body?.made_from) || Math.min(known.version, theirs.version) <= unasked) return false;
   if (known.version === theirs.version || isOwn(known, theirs.version)) return false;
-  const own = (await pack(exec, [known]))[0]?.body ?? null;
+  const own = await bodyHere(exec, known);
   const { reference_no, v_no, reference } = own ?? theirs.body ?? {};
   const ref = str(reference_no ?? v_no ?? reference);
   const [later, earlier] = known.version > theirs.version ? [own, theirs.body] : [theirs.body, own];

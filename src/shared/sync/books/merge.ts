@@ -9,7 +9,7 @@ import { num, str } from '../../records/values';
 import { codeKey } from '../../rules/itemCodes';
 import { TAX_COLUMNS } from '../onlyHere';
 import { FORM, RECORD_TABLES, isJoined } from './forms';
-import { COPIED, pack, rowsIn, versionsIn, type Body, type Known, type SharedRecord } from './pack';
+import { COPIED, bodyHere, pack, rowsIn, versionsIn, type Body, type Known, type SharedRecord } from './pack';
 import { literally, withFittingBox } from './packs';
 
 /** What an edit is compared with. It is stored as `base` of each record that others name. */
@@ -167,7 +167,7 @@ export async function joinEdits(exec: ErpExecutor, known: Known, theirs: SharedR
   const { told, sent, isDoubtful }: Partial<Base> = shared || began ? { told: shared ?? began } : noted;
   const last = began ? from : common;
   if (known.version === last || theirs.version <= last) return undefined;
-  const own = (await pack(exec, [known]))[0]?.body;
+  const own = await bodyHere(exec, known);
   if (!own) return undefined;
   if (!told) {
     const [later, earlier] = known.version > theirs.version ? [own, theirs.body] : [theirs.body, own];

@@ -51,6 +51,9 @@ export interface Known {
   former: string | null;
 }
 
+export const knownAs = async (exec: ErpExecutor, uid: string): Promise<Known | undefined> =>
+  (await exec.query<Known>('SELECT * FROM records WHERE uid = ?', [uid]))[0];
+
 /** SQL for records that the service hasn't heard of, as an index finds them. */
 export const IS_DUE = '(version <> told) = 1 AND version > 0';
 
@@ -67,6 +70,10 @@ export const COPIED = 'sync.copied';
 export const copiedAt = async (exec: ErpExecutor): Promise<number> => num(await noted(exec, COPIED));
 
 type Row = Record<string, SqlValue>;
+
+/** How a record is in these books; null once it is deleted. */
+export const bodyHere = async (exec: ErpExecutor, known: Known): Promise<Body | null> =>
+  (await pack(exec, [known]))[0]?.body ?? null;
 
 /** All records are of one table. One whose row is missing counts as deleted. */
 export async function pack(exec: ErpExecutor, known: readonly Known[]): Promise<SharedRecord[]> {

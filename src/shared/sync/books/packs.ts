@@ -3,7 +3,7 @@ import type { ErpExecutor } from '../../db/executor';
 import { num, str } from '../../records/values';
 import { boxSizeAfter, packOfItem, type SaysPack } from '../../rules/packs';
 import { readPacks } from '../readPacks';
-import { SAYS_PACKS, type Body, type SharedRecord } from './pack';
+import { SAYS_PACKS, knownAs, type Body, type SharedRecord } from './pack';
 
 const SIZE = ['unit', 'secondary_unit_id', 'conversion_rate', 'pack_quantity'] as const;
 
@@ -21,9 +21,7 @@ export async function literally(
   const isItem = table === 'products';
   const [unit, second] = isItem ? [body.unit, body.secondary_unit_id] : [body.big_unit_id, body.small_unit_id];
   const keyOf = async (uid: Body[string] | undefined) =>
-    typeof uid === 'string'
-      ? ((await exec.query<{ key: number }>('SELECT key FROM records WHERE uid = ?', [uid]))[0]?.key ?? -1)
-      : null;
+    typeof uid === 'string' ? ((await knownAs(exec, uid))?.key ?? -1) : null;
   const said = { unit: await keyOf(unit), secondary_unit_id: await keyOf(second) };
   if (!isItem) {
     const { conversion_rate: factor } = await readPacks(exec, { ...said, conversion_rate: num(body.factor) });

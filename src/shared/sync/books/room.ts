@@ -9,7 +9,7 @@ import { isSameName } from '../../rules/sameName';
 import { codesInBody } from './codes';
 import { noteBefore } from './differences';
 import { FORM, type RecordTable } from './forms';
-import { pack, rowsIn, type Body, type Known } from './pack';
+import { bodyHere, rowsIn, type Body, type Known } from './pack';
 import { LEG_OF } from '../unsent';
 import { contradiction } from './twins';
 
@@ -112,7 +112,7 @@ async function makeRoomForUnit(exec: ErpExecutor, key: number, body: Body): Prom
   );
   const statements: SqlStatement[] = [];
   for (const unit of units.filter(({ name }) => isSameName(name, body.name))) {
-    const own = (await pack(exec, [unit]))[0]?.body;
+    const own = await bodyHere(exec, unit);
     const rate = own && contradiction(own, body);
     if (rate && unit.key !== null)
       statements.push(

@@ -15,7 +15,7 @@ import { nameAnew } from './formerNames';
 import { FORM, sharedColumns, type Part, type RecordTable } from './forms';
 import { book, reckon, reckonLoan } from './figures';
 import { baseOf, joinEdits, toldBodyOf } from './merge';
-import { MOST_UNASKED, pack, type Body, type Known, type SharedRecord } from './pack';
+import { MOST_UNASKED, bodyHere, knownAs, rowsIn, type Body, type Known, type SharedRecord } from './pack';
 import { literally } from './packs';
 import { leaveCodes, makeRoom } from './room';
 import { isStillNeeded } from './stillNeeded';
@@ -81,7 +81,7 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
   if (isWanted || (await isStillNeeded(exec, table, known.key)))
     return exec.writeTx([
       { sql: 'UPDATE records SET version = ?, told = ? WHERE uid = ?', params: [laterThan(version), version, uid] },
-      ...(isWanted ? [] : tellKept((await pack(exec, [known]))[0]?.body)),
+      ...(isWanted ? [] : tellKept(await bodyHere(exec, known))),
     ]);
   // This till may have deleted the other sale of the same order.
   if (table === 'sales' || table === 'purchases' || table === 'quotes')
@@ -90,9 +90,6 @@ export async function take(exec: ErpExecutor, sent: SharedRecord): Promise<void>
 }
 
 const isAlive = ({ gone, key }: Known): boolean => !gone && key !== null;
-
-export const knownAs = async (exec: ErpExecutor, uid: string): Promise<Known | undefined> =>
-  (await exec.query<Known>('SELECT * FROM records WHERE uid = ?', [uid]))[0];
 
 /**
  * A record of the time before the names that was sent from another copy of these books, or whose answer was lost. Of others an
@@ -280,9 +277,7 @@ async function partsOf(
 ) {
   const statements: SqlStatement[] = [];
   for (const [partTable, part] of Object.entries(parts) as [TableName, Part][]) {
-    const own = body[partTable];
-    if (!Array.isArray(own)) continue;
-    for (const one of own as Body[]) {
+    for (const one of rowsIn(body[partTable])) {
       statements.push(
         insertRow(partTable, { ...(await rowOf(keys, partTable, part, one)), [part.of]: owner }),
         ...(await partsOf(keys, partTable, part, one, new Computed(`SELECT max(id) FROM ${partTable}`))),

@@ -11,7 +11,7 @@ import { TYPED, hasMadeUpCode, noteBefore, tellRate, tellTyped } from './differe
 import { keyOf } from '../sharing';
 import { FORM, placesNaming, type RecordTable } from './forms';
 import { joinLists, saidIn } from './merge';
-import { IS_DUE, pack, type Body, type Known, type SharedRecord } from './pack';
+import { IS_DUE, bodyHere, rowsIn, type Body, type Known, type SharedRecord } from './pack';
 
 interface Twin {
   /** The record of this till. From now on it goes by the other one's name. */
@@ -29,18 +29,18 @@ export async function twinOf(exec: ErpExecutor, theirs: SharedRecord): Promise<T
   if (table === 'unit_conversions') {
     const [known] = await exec.query<Known>(SAME_UNITS, [str(body.big_unit_id), str(body.small_unit_id)]);
     if (!known) return undefined;
-    const own = (await pack(exec, [known]))[0]?.body ?? body;
+    const own = (await bodyHere(exec, known)) ?? body;
     const holdsOwn = isOutranked(body, own);
     return { known, body: holdsOwn ? own : body, along: await tellRate(exec, known, body, holdsOwn) };
   }
   // This till has it from a backup that was made before the two met.
   const sql = 'SELECT * FROM records WHERE record_table = ? AND gone = 0 AND uid IN (SELECT value FROM json_each(?))';
   const [same] = body.former_names ? await exec.query<Known>(sql, [table, str(body.former_names)]) : [];
-  const was = same && (await pack(exec, [same]))[0]?.body;
+  const was = same && (await bodyHere(exec, same));
   if (was) return { ...(await joined(exec, table, same, was, body)), body };
   const candidates = await unknownThere(exec, table, await alike(exec, table, body));
   for (const known of candidates) {
-    const own = (await pack(exec, [known]))[0]?.body;
+    const own = await bodyHere(exec, known);
     // A code that was made up to leave another item its own means nothing.
     if (own && table === 'products' && (await hasMadeUpCode(exec, num(known.key)))) delete own.code;
     if (own && isSame(table, own, body)) return joined(exec, table, known, own, body);
@@ -113,7 +113,7 @@ function isSameAccount(own: Body, theirs: Body): boolean {
 
 /** How many of other units one makes, for the first of them of which both tills say another number. */
 export function contradiction(own: Body, theirs: Body): { name: string; factor: number } | undefined {
-  const [ownRates, theirRates] = [own, theirs].map(({ rates }) => (Array.isArray(rates) ? (rates as Body[]) : []));
+  const [ownRates, theirRates] = [own, theirs].map(({ rates }) => rowsIn(rates));
   for (const { name, factor } of ownRates ?? []) {
     const other = theirRates?.find((one) => isSameName(one.name, name));
     if (other && Math.abs(num(other.factor) / num(factor) - 1) > 1e-6) return { name: str(name), factor: num(factor) };
