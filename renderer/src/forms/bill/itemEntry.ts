@@ -28,6 +28,7 @@ import {
   type Piece,
 } from './lookups';
 import {
+  findRow,
   otherRowHolding,
   packingOf,
   rowCountedUp,
@@ -183,12 +184,10 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
   /** The item that Enter adds for a text in the search box. */
   const itemFor = (text: string): ItemRow | undefined => findExactItemMatch(text) ?? matchedItems(text, kind)[0];
 
-  const rowOf = (key: string): CartRow | undefined => getState().draft.rows.find((row) => row.key === key);
-
   /** Puts an item into a row. If another row has it already, that row takes the quantity, and this one is emptied. */
   const setRowToItem = (key: string, item: ItemRow): void =>
     dialogs.addWhenFree(() => {
-      const typed = rowOf(key)?.item;
+      const typed = findRow(getState().draft, key)?.item;
       if (typed === undefined) return add(item, 'unit');
       if (isBoxScan(item, typed)) {
         change((draft) => withRow(draft, key, { item: '' }));
@@ -205,7 +204,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
    * new row is the quantity of what comes into it.
    */
   const leaveItem = (key: string): void => {
-    const row = rowOf(key);
+    const row = findRow(getState().draft, key);
     const item = typedItemOf(row);
     if (item) return setRowToItem(key, item);
     if (row?.typedOver) return change((draft) => withoutCleared(draft, key));
@@ -315,7 +314,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
       if (picked) return `${picked.name} was just added — check the total, then save again`;
       leaveQty();
       const { draft, serialPickerRowKey } = getState();
-      const asked = draft.rows.find(({ key }) => key === serialPickerRowKey);
+      const asked = findRow(draft, serialPickerRowKey);
       return asked && `Pick a serial number for each ${asked.item}, then save again`;
     },
 
@@ -354,7 +353,7 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
         change((draft) => ({ ...draft, lastAddedKey: null }), { search: wanted.pendingName });
         return void markFault();
       }
-      if (!('pendingItemRowKey' in wanted) || !rowOf(wanted.pendingItemRowKey)) {
+      if (!('pendingItemRowKey' in wanted) || !findRow(getState().draft, wanted.pendingItemRowKey)) {
         setSearch('');
         return addItemByScan(item, 'pendingBarcodeValue' in wanted ? wanted.pendingBarcodeValue : '');
       }

@@ -14,6 +14,7 @@ import { itemEntry } from './itemEntry';
 import type { ItemUnitOption } from './itemUnits';
 import { pickedParty, typedParty } from './party';
 import {
+  findRow,
   lastAddedRow,
   withNewRow,
   withRow,
@@ -174,7 +175,7 @@ const promptOperations = <Draft extends BillDraft>({ dialogs, getState, set, cha
   /** The figures of the low-stock notice: the stock that all rows of the item leave. */
   lowStock(): { itemName: string; remainingQty: number; unitShort: string } | undefined {
     const { draft, lowStockRowKey } = getState();
-    const item = getItemById(draft.rows.find(({ key }) => key === lowStockRowKey)?.itemId);
+    const item = getItemById(findRow(draft, lowStockRowKey)?.itemId);
     if (!item) return undefined;
     const sold = draft.rows.reduce((sum, row) => (row.itemId === item.id ? sum + baseQtyOf(row) : sum), 0);
     return {

@@ -170,7 +170,7 @@ export function withRow<Draft extends Rows>(draft: Draft, key: string, patch: Pa
  * goes, with its unit and its price.
  */
 export function withTypedItem<Draft extends Rows>(draft: Draft, key: string, text: string): Draft {
-  const row = draft.rows.find((one) => one.key === key);
+  const row = findRow(draft, key);
   if (!row || text === row.item) return draft;
   const picked = row.itemId === null ? row.typedOver : row;
   if (!picked) return withRow(draft, key, { item: text });
@@ -180,7 +180,7 @@ export function withTypedItem<Draft extends Rows>(draft: Draft, key: string, tex
 
 /** Empties a row whose item was cleared away. */
 export const withoutCleared = <Draft extends Rows>(draft: Draft, key: string): Draft => {
-  const row = draft.rows.find((one) => one.key === key);
+  const row = findRow(draft, key);
   return row?.typedOver && row.item.trim() === '' ? patchRow(draft, key, NO_ITEM) : draft;
 };
 
@@ -289,7 +289,7 @@ export function withItem<Draft extends Rows>(draft: Draft, item: ItemRow, packin
  * how many, or the item has one more batch to sell from.
  */
 export function withItemInRow<Draft extends Rows>(draft: Draft, key: string, item: ItemRow, terms: RowTerms): Draft {
-  const row = draft.rows.find((one) => one.key === key);
+  const row = findRow(draft, key);
   if (!row) return draft;
   if (isTypedOver(row, item)) return withRow(draft, key, { ...row.typedOver, qty: row.qty });
   const other = otherRowHolding(draft, key, item, terms);
@@ -358,9 +358,12 @@ export const withSerialsUnshared = <Draft extends Rows>(draft: Draft): Draft =>
 export const priceShownFor = ({ row, isWholesale, rowUnitPrice }: RowFigures<CartRow>): string =>
   isWholesale ? textOf(rowUnitPrice) : row.price;
 
+export const findRow = ({ rows }: Pick<Rows, 'rows'>, key: string | null): CartRow | undefined =>
+  rows.find((row) => row.key === key);
+
 /** The row that was scanned last, or the lowest one with an item when that is gone. */
-export const lastAddedRow = ({ rows, lastAddedKey }: Rows): CartRow | undefined =>
-  rows.find(({ key }) => key === lastAddedKey) ?? lastWithItem(rows);
+export const lastAddedRow = (draft: Rows): CartRow | undefined =>
+  findRow(draft, draft.lastAddedKey) ?? lastWithItem(draft.rows);
 
 const lastWithItem = (rows: readonly CartRow[]): CartRow | undefined => rows.findLast(({ itemId }) => itemId !== null);
 
@@ -389,7 +392,7 @@ export function withUnit<Draft extends Rows>(
   { id }: Pick<ItemUnitOption, 'id'>,
   terms: RowTerms,
 ): Draft {
-  const item = getItemById(draft.rows.find((row) => row.key === key)?.itemId);
+  const item = getItemById(findRow(draft, key)?.itemId);
   if (!item) return patchRow(draft, key, { unit: getUnitShort(id), unitId: id, boxPack: null, baseUnit: null });
   const unit = getItemUnits(item.id).find((one) => one.id === id);
   if (!unit) return draft;

@@ -4,7 +4,7 @@ import { setSettings, useSettings } from '#data/settings/settingsStore';
 import { ConfirmDialog, notify, onFirstUse, type DialogState } from '#kit';
 import type { EntryState } from '../billState';
 import { newPartyFrom } from '../party';
-import type { CartRow } from '../rows';
+import { findRow, type Rows } from '../rows';
 import { outcomeOf } from '../settlement';
 import { focusWhenFree } from './focusWhenFree';
 import { useBill, useBillEntry } from './useBill';
@@ -102,7 +102,7 @@ export function BillDialogs({
         <ItemForm
           open
           onOpenChange={() => entry.closeNewItem()}
-          {...newItemStart(newItemFor, draft.rows)}
+          {...newItemStart(newItemFor, draft)}
           onSaved={entry.closeNewItem}
         />
       )}
@@ -156,7 +156,7 @@ export function BillDialogs({
         onOpenChange={() => entry.closeRemoveQuestion(false)}
         icon="trash"
         title="Remove this item?"
-        message={draft.rows.find(({ key }) => key === confirmDeleteRowKey)?.item}
+        message={findRow(draft, confirmDeleteRowKey)?.item}
         confirmLabel="Remove"
         onConfirm={() => entry.closeRemoveQuestion(true)}
       />
@@ -198,11 +198,11 @@ export function BillDialogs({
   );
 }
 
-function newItemStart(newItemFor: EntryState['newItemFor'], rows: readonly CartRow[]): NewItemStart {
+function newItemStart(newItemFor: EntryState['newItemFor'], draft: Rows): NewItemStart {
   const start = { presetName: '', presetBarcode: '' };
   if (!newItemFor) return start;
   if ('pendingBarcodeValue' in newItemFor) return { ...start, presetBarcode: newItemFor.pendingBarcodeValue };
   if ('pendingName' in newItemFor) return { ...start, presetName: newItemFor.pendingName };
-  const row = rows.find(({ key }) => key === newItemFor.pendingItemRowKey);
+  const row = findRow(draft, newItemFor.pendingItemRowKey);
   return { ...start, presetName: row?.itemId === null ? row.item.trim() : '' };
 }

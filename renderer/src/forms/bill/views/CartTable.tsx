@@ -3,7 +3,7 @@ import { makeStyles, mergeClasses, tokens } from '@fluentui/react-components';
 import { CARD, focusOn, FIGURE_COLUMN, MARKED, withText } from '#kit';
 import type { ItemRow } from '#shared/records/items';
 import { faultIn, type RowFault } from '../faults';
-import { lastAddedRow, type CartRow, type Rows } from '../rows';
+import { findRow, lastAddedRow, type CartRow, type Rows } from '../rows';
 import { RequiredMark } from './billParts';
 import type { CellProps } from './cartCells';
 import { END_WIDTH, ITEM_WIDTH, useCartColumns, type CartColumn } from './cartColumns';
@@ -119,7 +119,7 @@ export function CartTable() {
     else entry.focusSearch();
   };
   const body = useRef<HTMLTableSectionElement>(null);
-  const lastAdded = useBill(({ draft }) => draft.rows.find(({ key }) => key === draft.lastAddedKey));
+  const lastAdded = useBill(({ draft }) => findRow(draft, draft.lastAddedKey));
   useNewsInView(body, rows.length, lastAdded);
 
   return (
@@ -253,7 +253,7 @@ const lastRow = (draft: Rows): string | undefined => (lastAddedRow(draft) ?? dra
 
 /** Goes to the quantity of an item that was picked in a row, or in the row that took it. It may still be held back. */
 function focusQtyOfPicked(draft: Rows, key: string, item: ItemRow): void {
-  const own = draft.rows.find((row) => row.key === key);
+  const own = findRow(draft, key);
   focusIn([own, lastAddedRow(draft)].find((row) => row?.itemId === item.id)?.key, QTY);
 }
 
