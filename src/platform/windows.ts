@@ -9,6 +9,7 @@ import { pathToFileURL } from 'node:url';
 import { launch, type Browser, type CDPSession, type Protocol, type Target } from 'puppeteer-core';
 import { Listeners } from '#basics/listeners';
 import { SerialQueue } from '#basics/serialQueue';
+import { addTo } from '#basics/sum';
 import { steerWindow, type AppWindow, type WindowOptions } from './appWindow';
 import { STEERED, environmentIn, folderForBrowser, hasDisplay, quietArguments } from './browser';
 import { readJsonFile, writeFileWhole, writeJsonFile } from './files';
@@ -169,7 +170,7 @@ export function openWindows({
       };
       while (looksLeft-- > 0) {
         const { targetInfos } = await session.send('Target.getTargets');
-        for (const { targetId } of targetInfos) looks.set(targetId, (looks.get(targetId) ?? 0) + 1);
+        for (const { targetId } of targetInfos) addTo(looks, targetId, 1);
         const strays = targetInfos.filter((page) => isStray(page, looks.get(page.targetId)));
         if (strays.length > 0 || opening) looksLeft = LOOKS_FOR_STRAYS;
         // One that has closed by itself must not keep the others open.

@@ -1,3 +1,4 @@
+import { addTo } from '#basics/sum';
 import { parseDisplayDate } from '#shared/rules/dates';
 import type { ChartPoint } from '../charts';
 import type { GridColumn, GridRow } from '../grid/gridModel';
@@ -46,7 +47,7 @@ export function sumByGroup(rows: readonly GridRow[], measure: GridColumn, groupB
     const value = parseNumeric(measure, row);
     if (Number.isNaN(value)) continue;
     const label = textIn(groupBy, row) || '—';
-    groups.set(label, (groups.get(label) ?? 0) + value);
+    addTo(groups, label, value);
   }
   const points = Array.from(groups, ([x, sum]) => ({ x, y: zeroIfCancelled(sum) }));
   return {

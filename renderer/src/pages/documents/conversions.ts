@@ -1,3 +1,4 @@
+import { addTo } from '#basics/sum';
 import {
   SAMPLE_TXNS,
   getItemById,
@@ -58,8 +59,7 @@ export const questionsOf = (source: NonLedgerDocRow): Record<keyof Answers, bool
 export function shortItemsOf({ source, target }: Conversion): ItemRow[] {
   const sold = new Map<number, number>();
   if (target === 'sale-invoices' && goneRow(source) < 0)
-    for (const line of source.items)
-      sold.set(line.itemId, (sold.get(line.itemId) ?? 0) + toBaseQty(getItemById(line.itemId), line));
+    for (const line of source.items) addTo(sold, line.itemId, toBaseQty(getItemById(line.itemId), line));
   return findShortItems(sold);
 }
 

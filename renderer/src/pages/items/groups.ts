@@ -1,3 +1,4 @@
+import { addTo } from '#basics/sum';
 import {
   ITEMS,
   ITEM_BRANDS,
@@ -69,6 +70,6 @@ export const itemsOf = ({ field }: GroupKind, groupId: number): ItemRow[] =>
 
 export function countedGroups({ rows, field }: GroupKind): CountedGroup[] {
   const counts = new Map<number | null, number>();
-  for (const item of ITEMS) counts.set(item[field], (counts.get(item[field]) ?? 0) + 1);
+  for (const item of ITEMS) addTo(counts, item[field], 1);
   return rows.map(({ id, name }) => ({ id, name, count: counts.get(id) ?? 0 }));
 }

@@ -1,3 +1,4 @@
+import { addTo } from '#basics/sum';
 import {
   NON_LEDGER_DOC_KEYS,
   type LedgerLine,
@@ -131,7 +132,7 @@ function allocatedTo(
   const allocated = new Map<number, number>();
   for (const { company_id, note } of payments) {
     for (const { id, amt } of decodePurchaseAllocations(note)) {
-      if (supplierOf.get(id) === company_id) allocated.set(id, (allocated.get(id) ?? 0) + amt);
+      if (supplierOf.get(id) === company_id) addTo(allocated, id, amt);
     }
   }
   return allocated;

@@ -1,4 +1,5 @@
 // What documents have moved of the stock, and when.
+import { addTo } from '#basics/sum';
 import type { ErpExecutor } from '../../db/executor';
 import { STOCK_SIGN } from '../codes';
 import type { TableName } from '../../db/rows';
@@ -89,7 +90,6 @@ export async function stockAfterCounts(exec: ErpExecutor, counts: readonly Count
     [day, day, day, first * 1000],
   );
   const since = new Map<number, number>();
-  for (const { item, added, at } of moves)
-    if (at > (times.get(item) ?? Infinity) * 1000) since.set(item, (since.get(item) ?? 0) + added);
+  for (const { item, added, at } of moves) if (at > (times.get(item) ?? Infinity) * 1000) addTo(since, item, added);
   return new Map(counts.map(({ id, stock }) => [id, stock + (since.get(id) ?? 0)]));
 }

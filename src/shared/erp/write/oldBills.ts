@@ -1,4 +1,5 @@
 // Bills from older books, which the shop's figures of today have in them already.
+import { addTo } from '#basics/sum';
 import type { ErpExecutor, SqlStatement } from '../../db/executor';
 import type { LedgerDraft, LedgerSource, LedgerTxnRow } from '../../records/documents';
 import { partyLedgerDelta } from '../../rules/balances';
@@ -27,11 +28,10 @@ export async function keepFigures(
   const counted = source ? before?.counted : after && countedIn(after);
   if (!counted) return [];
   const [stock, balances] = [new Map<number, number>(), new Map<number, number>()];
-  const add = (sums: Map<number, number>, id: number, change: number) => sums.set(id, (sums.get(id) ?? 0) + change);
   const giveBack = ({ docKey, items, partyId }: Bill, baseQtys: readonly number[], sign: 1 | -1) => {
     const out = docKey === 'sale-invoices' || docKey === 'purchase-return' ? sign : -sign;
-    if (counted.stock) items.forEach(({ itemId }, place) => add(stock, itemId, out * (baseQtys[place] ?? 0)));
-    if (counted.balance && partyId) add(balances, partyId, -sign * counted.balance);
+    if (counted.stock) items.forEach(({ itemId }, place) => addTo(stock, itemId, out * (baseQtys[place] ?? 0)));
+    if (counted.balance && partyId) addTo(balances, partyId, -sign * counted.balance);
   };
   if (before) giveBack(before.bill, await storedQtysOf(exec, before.bill), -1);
   if (after) giveBack(after, await baseQtysOf(exec, after.items, source), 1);

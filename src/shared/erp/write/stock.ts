@@ -1,3 +1,4 @@
+import { addTo } from '#basics/sum';
 import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import type { LedgerDraft, LedgerLine, LedgerSource } from '../../records/documents';
 import type { UnitConversionRow } from '../../records/items';
@@ -46,7 +47,7 @@ export async function moveStockOfLines(
   sign: 1 | -1,
 ): Promise<SqlStatement[]> {
   const moved = new Map<number, number>();
-  items.forEach(({ itemId }, i) => moved.set(itemId, (moved.get(itemId) ?? 0) + (baseQtys[i] ?? 0)));
+  items.forEach(({ itemId }, i) => addTo(moved, itemId, baseQtys[i] ?? 0));
   // Beyond it, stock loses its last digits for good, also once the document is deleted.
   if (Math.max(...moved.values()) > LARGEST_MOVE) throw new Error('The quantity is too large. Check it, then save.');
   if (onlyInStock) await assertInStock(exec, moved);
