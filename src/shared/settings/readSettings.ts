@@ -4,22 +4,29 @@ import type { Role } from '../permissions/roles';
 import { DEFAULTS } from './defaults';
 import { isPlainObject } from './merge';
 import {
+  ACCENT_KEYS,
+  BACKUP_RESULTS,
   BUSINESS_DETAILS,
   CUSTOM_FIELD_TYPES,
+  FBR_MODES,
+  FONT_SIZE_KEYS,
+  LANGUAGE_CODES,
   LARGEST_NUMBER,
   LONGEST_PREFIX,
   MOST_DIGITS,
+  ROLL_WIDTHS,
+  SHEET_SIZES,
   TAX_AUTHORITIES,
+  TAX_STATES,
   TAX_TYPES,
-  type AccentKey,
+  TEMPLATE_MODES,
+  THEME_MODES,
   type AppearanceSettings,
   type BackupSettings,
   type CustomField,
   type DocNumberFormat,
   type DriveSettings,
-  type FontSizeKey,
   type HostSettings,
-  type LanguageCode,
   type OnboardingSettings,
   type PrintSettings,
   type ProfileVals,
@@ -29,8 +36,6 @@ import {
   type TaxGroup,
   type TaxIntegrationConfig,
   type TaxRate,
-  type TemplateMode,
-  type ThemeMode,
 } from './settings';
 import { FIGURE_ANSWERS } from './switches';
 
@@ -60,9 +65,6 @@ const figure = text.refine(({ length }) => length <= 30);
 const name = text.refine(({ length }) => length <= 50);
 const number = z.number();
 const onOff = z.boolean();
-
-const oneOf = <Name extends string>(names: Readonly<Record<Name, true>>) =>
-  z.string().refine((value) => Object.hasOwn(names, value));
 
 /** A record whose bad values are left out. The type parameter has the compiler ask for the form of each new key. */
 const recordOf = <T extends object>(known: Readonly<Record<keyof T & string, z.ZodType>>) =>
@@ -143,29 +145,21 @@ const GROUPS: Record<keyof ScreenSettings | keyof HostSettings, z.ZodType> = {
   txnEntry: recordOf(like({ ...DEFAULTS.txnEntry, ...FIGURE_ANSWERS })),
   txnNames: recordOf(like(DEFAULTS.txnNames)),
   print: recordOf<PrintSettings>({
-    tab: oneOf<TemplateMode>({ thermal: true, regular: true }),
+    tab: z.enum(TEMPLATE_MODES),
     thermalTheme: number,
     regTheme: text,
-    regPageSize: oneOf<PrintSettings['regPageSize']>({ A4: true, A5: true, Letter: true }),
+    regPageSize: z.enum(SHEET_SIZES),
     color: text,
-    pageSize: oneOf<PrintSettings['pageSize']>({ 2: true, 3: true, 4: true, custom: true }),
+    pageSize: z.enum(ROLL_WIDTHS),
     printerScale: number,
     companyLogo: text,
     signature: text,
   }),
   appearance: recordOf<AppearanceSettings>({
-    accent: oneOf<AccentKey>({
-      blue: true,
-      teal: true,
-      green: true,
-      purple: true,
-      red: true,
-      orange: true,
-      pink: true,
-    }),
-    fontSize: oneOf<FontSizeKey>({ sm: true, md: true, lg: true }),
-    themeMode: oneOf<ThemeMode>({ light: true, dark: true, system: true }),
-    language: oneOf<LanguageCode>({ en: true, ur: true, hi: true, ar: true, bn: true, es: true, fr: true }),
+    accent: z.enum(ACCENT_KEYS),
+    fontSize: z.enum(FONT_SIZE_KEYS),
+    themeMode: z.enum(THEME_MODES),
+    language: z.enum(LANGUAGE_CODES),
   }),
   hardware: recordOf<ScreenSettings['hardware']>({ defaultPrinterName: textOrNull }),
   taxRates: listById<TaxRate>(
@@ -178,10 +172,10 @@ const GROUPS: Record<keyof ScreenSettings | keyof HostSettings, z.ZodType> = {
   ),
   taxGroups: listById<TaxGroup>({ name: '', rateIds: [] }, { name: text, rateIds: listOf(text) }),
   taxIntegration: recordOf<TaxIntegrationConfig>({
-    status: oneOf<TaxIntegrationConfig['status']>({ active: true, not_active: true }),
+    status: z.enum(TAX_STATES),
     integrationType: z.enum([...TAX_AUTHORITIES, '']),
     posIds: wholeRecordOf(posIds, like(posIds)),
-    fbr: wholeRecordOf(fbr, { ...like(fbr), mode: oneOf<typeof fbr.mode>({ sandbox: true, production: true }) }),
+    fbr: wholeRecordOf(fbr, { ...like(fbr), mode: z.enum(FBR_MODES) }),
     pra: wholeRecordOf(pra, like(pra)),
     srb: wholeRecordOf(srb, like(srb)),
   }),
@@ -227,7 +221,7 @@ const GROUPS: Record<keyof ScreenSettings | keyof HostSettings, z.ZodType> = {
     frequency: text,
     retentionCount: number,
     lastBackupAt: textOrNull,
-    lastBackupResult: oneOf({ success: true, failed: true }).nullable(),
+    lastBackupResult: z.enum(BACKUP_RESULTS).nullable(),
   }),
   onboarding: recordOf<OnboardingSettings>({
     reportsSeen: seenList,

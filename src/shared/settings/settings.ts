@@ -69,31 +69,37 @@ export interface ProfileVals {
   loyaltyRedeemValue?: string;
 }
 
-export type TemplateMode = 'thermal' | 'regular';
+export const TEMPLATE_MODES = ['thermal', 'regular'] as const;
+export type TemplateMode = (typeof TEMPLATE_MODES)[number];
+export const SHEET_SIZES = ['A4', 'A5', 'Letter'] as const;
+/** In inches. */
+export const ROLL_WIDTHS = ['2', '3', '4', 'custom'] as const;
 
 export interface PrintSettings {
   tab: TemplateMode;
   thermalTheme: number;
   regTheme: string;
-  regPageSize: 'A4' | 'A5' | 'Letter';
+  regPageSize: (typeof SHEET_SIZES)[number];
   color: string;
-  /** Roll width in inches. */
-  pageSize: '2' | '3' | '4' | 'custom';
+  pageSize: (typeof ROLL_WIDTHS)[number];
   printerScale: number;
   /** Images for printed documents only. Without them, those of the business profile are printed. */
   companyLogo?: StoredImageRef;
   signature?: StoredImageRef;
 }
 
-export type AccentKey = 'blue' | 'teal' | 'green' | 'purple' | 'red' | 'orange' | 'pink';
-export type FontSizeKey = 'sm' | 'md' | 'lg';
-export type ThemeMode = 'light' | 'dark' | 'system';
-export type LanguageCode = 'en' | 'ur' | 'hi' | 'ar' | 'bn' | 'es' | 'fr';
+export const ACCENT_KEYS = ['blue', 'teal', 'green', 'purple', 'red', 'orange', 'pink'] as const;
+export type AccentKey = (typeof ACCENT_KEYS)[number];
+export const FONT_SIZE_KEYS = ['sm', 'md', 'lg'] as const;
+export type FontSizeKey = (typeof FONT_SIZE_KEYS)[number];
+export const THEME_MODES = ['light', 'dark', 'system'] as const;
+export const LANGUAGE_CODES = ['en', 'ur', 'hi', 'ar', 'bn', 'es', 'fr'] as const;
+export type LanguageCode = (typeof LANGUAGE_CODES)[number];
 
 export interface AppearanceSettings {
   accent: AccentKey;
   fontSize: FontSizeKey;
-  themeMode: ThemeMode;
+  themeMode: (typeof THEME_MODES)[number];
   language: LanguageCode;
 }
 
@@ -120,9 +126,11 @@ export interface TaxGroup {
 
 export const TAX_AUTHORITIES = ['FBR', 'PRA', 'SRB'] as const;
 export type TaxAuthority = (typeof TAX_AUTHORITIES)[number];
+export const TAX_STATES = ['active', 'not_active'] as const;
+export const FBR_MODES = ['sandbox', 'production'] as const;
 
 export interface TaxIntegrationConfig {
-  status: 'active' | 'not_active';
+  status: (typeof TAX_STATES)[number];
   integrationType: TaxAuthority | '';
   /** Each authority has its own, so that choosing another authority doesn't overwrite them. */
   posIds: Record<TaxAuthority, string>;
@@ -130,7 +138,7 @@ export interface TaxIntegrationConfig {
     taxPercentage: string;
     useProductTaxRate: boolean;
     /** Which of the two API keys is used. */
-    mode: 'sandbox' | 'production';
+    mode: (typeof FBR_MODES)[number];
     sandboxApiKey: string;
     productionApiKey: string;
     ntn: string;
@@ -205,12 +213,14 @@ export interface DriveSettings {
   lastBackupAt: string | null;
 }
 
+export const BACKUP_RESULTS = ['success', 'failed'] as const;
+
 export interface BackupSettings {
   autoEnabled: boolean;
   frequency: 'daily' | 'weekly';
   retentionCount: number;
   lastBackupAt: string | null;
-  lastBackupResult: 'success' | 'failed' | null;
+  lastBackupResult: (typeof BACKUP_RESULTS)[number] | null;
 }
 
 export interface OnboardingSettings {

@@ -1,6 +1,6 @@
 import type { SegmentOption } from '#kit';
 import type { RegularThemeKey } from '#shared/printing/themes';
-import type { PrintSettings } from '#shared/settings/settings';
+import { SHEET_SIZES, type PrintSettings } from '#shared/settings/settings';
 
 export interface ThemeCard<Key> {
   key: Key;
@@ -43,7 +43,7 @@ export const THERMAL_PAGE_SIZES: readonly SegmentOption<PrintSettings['pageSize'
   { key: 'custom', label: 'Custom', sub: '(Chars)' },
 ];
 
-export const REG_PAGE_SIZES = (['A4', 'A5', 'Letter'] as const).map((key) => ({ key, label: key }));
+export const REG_PAGE_SIZES = SHEET_SIZES.map((key) => ({ key, label: key }));
 
 export const PRINTING_TYPES = ['Text Printing', 'Local Language Printing', 'Label Printing'];
 
