@@ -2,6 +2,7 @@ import { Button, Field, Input, makeStyles, tokens, useArrowNavigationGroup } fro
 import { ArrowUpRegular, FolderAddRegular, FolderRegular } from '@fluentui/react-icons';
 import { useEffect, useRef, useState } from 'react';
 import { lastSegment } from '#basics/lastSegment';
+import { toggled } from '#basics/toggled';
 import type { FolderListing, HostApi, PageDialog } from '#bridge/channels';
 import {
   ActionDialog,
@@ -103,7 +104,7 @@ function FileDialog({ host, dialog: { id, mode, multiple, ...offered }, onClose 
   };
   const click = (entry: Entry): void => {
     if (entry.isFolder || mode === 'save') take(entry);
-    else if (multiple) setChosen(toggle(chosen, entry.path));
+    else if (multiple) setChosen(toggled(chosen, entry.path));
   };
   const askForFolder = (): void =>
     ask((frame) => (
@@ -209,9 +210,6 @@ const goOn = (empty: HTMLElement | null): void =>
   queueMicrotask(() =>
     focusOn(empty?.querySelector('button') ?? empty?.closest('[role=dialog]')?.querySelector('input, [data-finishes]')),
   );
-
-const toggle = (paths: readonly string[], path: string): string[] =>
-  paths.includes(path) ? paths.filter((one) => one !== path) : [...paths, path];
 
 /** The part of a name that says what kind of file it is. */
 const endingOf = (name: string): string => /\.[^.]*$/.exec(name)?.[0] ?? '';

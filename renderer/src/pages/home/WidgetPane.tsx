@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import { Button, makeStyles, mergeClasses, tokens, typographyStyles } from '@fluentui/react-components';
 import { AddRegular } from '@fluentui/react-icons';
+import { toggled } from '#basics/toggled';
 import { useFromBooks } from '#data/books';
 import { usePermissions } from '#data/rights/usePermissions';
 import { LINE, useResponsiveLayout } from '#kit';
@@ -57,8 +58,6 @@ export function WidgetPane() {
     'expenseCategories',
   );
   const [isChoosing, setIsChoosing] = useState(false);
-  const toggle = (widget: DashboardWidget): void =>
-    setAdded((was) => (was.includes(widget) ? was.filter((one) => one !== widget) : [...was, widget]));
 
   if (offered.length === 0) return null;
   return (
@@ -88,7 +87,7 @@ export function WidgetPane() {
         onOpenChange={setIsChoosing}
         offered={offered}
         added={added}
-        onToggle={toggle}
+        onToggle={(widget) => setAdded((was) => toggled(was, widget))}
       />
     </Panel>
   );

@@ -1,4 +1,5 @@
 import { Checkbox, Field, Input, makeStyles } from '@fluentui/react-components';
+import { toggled } from '#basics/toggled';
 import { saveSettings, useSettings } from '#data/settings/settingsStore';
 import {
   ActionDialog,
@@ -65,10 +66,6 @@ export function TaxGroupDialog({ editing, ...frame }: DialogState & { editing: T
   const styles = useStyles();
   const { taxRates, taxGroups } = useSettings();
   const [{ id, name, rateIds, nameError }, change] = useFreshForm(frame.open, () => groupForm(editing));
-  const toggle = (rateId: string): void =>
-    change({
-      rateIds: rateIds.includes(rateId) ? rateIds.filter((member) => member !== rateId) : [...rateIds, rateId],
-    });
   const save = async (): Promise<boolean> => {
     const problem = name.trim() ? undefined : 'Name is required';
     change({ nameError: problem });
@@ -99,7 +96,7 @@ export function TaxGroupDialog({ editing, ...frame }: DialogState & { editing: T
             key={rate.id}
             label={`${rate.name} (${rate.rate}%)`}
             checked={rateIds.includes(rate.id)}
-            onChange={() => toggle(rate.id)}
+            onChange={() => change({ rateIds: toggled(rateIds, rate.id) })}
           />
         ))}
       </fieldset>
