@@ -85,7 +85,7 @@ export class DocListRecord {
   }
   get paymentMethod(): string | undefined {
     const method = this.txn.paymentMethod;
-    return isPayment(this.txn.docKey) ? undefined : (paymentLabel(method) ?? method ?? '');
+    return isPayment(this.txn.docKey) ? undefined : (paymentLabel(method) ?? method);
   }
 }
 

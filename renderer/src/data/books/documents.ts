@@ -35,7 +35,7 @@ export const storedNow = (doc: StoredDoc): StoredDoc | undefined =>
 /** The names that the items of a document had when it was stored, one for each line. None if they can't be read. */
 export const itemNamesOf = ({ __src }: StoredDoc): Promise<string[]> => erpRepository.itemNames(__src).catch(() => []);
 
-export const getNonLedgerDocs = (docKey: NonLedgerDocKey): NonLedgerDocRow[] => (NON_LEDGER_DOCS[docKey] ??= []);
+export const getNonLedgerDocs = (docKey: NonLedgerDocKey): NonLedgerDocRow[] => NON_LEDGER_DOCS[docKey];
 
 /**
  * The next free number for a document of a kind, in the shop's format. References are unique among all documents that

@@ -194,7 +194,7 @@ function mergeParties(change: DomainDelta<'parties'> | undefined): void {
 }
 
 function replaceNonLedgerDocs(docs: BusinessData['nonLedgerDocs'] | undefined): void {
-  if (docs) for (const docKey of NON_LEDGER_DOC_KEYS) nonLedgerDocs[docKey].replace(docs[docKey] ?? []);
+  if (docs) for (const docKey of NON_LEDGER_DOC_KEYS) nonLedgerDocs[docKey].replace(docs[docKey]);
 }
 
 function mergeNonLedgerDocs(changes: DomainDelta<'nonLedgerDocs'> = {}): void {

@@ -1,10 +1,9 @@
 import { useCallback } from 'react';
 import { useSettings } from '../settings/settingsStore';
-import { DEFAULT_LANGUAGE } from './languages';
 import { translate } from './translations';
 
 /** Gives the function from an English text to the text in the language of the settings. */
 export function useT(): (text: string) => string {
-  const language = useSettings().appearance.language || DEFAULT_LANGUAGE;
+  const language = useSettings().appearance.language;
   return useCallback((text) => translate(language, text), [language]);
 }

@@ -55,7 +55,7 @@ export function contentWidths(columns: readonly GridColumn[], rows: readonly Gri
     let sign = 0;
     for (const row of rows) {
       if (row.warnings?.[key]) sign = WARNING_SIGN;
-      const cell = row.cells?.[key];
+      const cell = row.cells[key];
       if (cell === null || cell === undefined) continue;
       const text = String(cell);
       const width = estimatedWidth(text);

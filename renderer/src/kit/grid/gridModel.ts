@@ -88,7 +88,7 @@ export function rowListOf(rows: GridRows, columns: readonly GridColumn[]): RowLi
 
 /** The value by which `row` sorts in the column `key`: its sort value, else its cell, else an empty text. */
 function sortValue(row: GridRow, key: string): string | number {
-  return row.sortVals?.[key] ?? row.cells?.[key] ?? '';
+  return row.sortVals?.[key] ?? row.cells[key] ?? '';
 }
 
 export type SortKey = string | number;

@@ -1,4 +1,3 @@
-import type { Deployment } from '#shared/deployment/deployment';
 import { isPlainObject } from '#shared/settings/merge';
 import { setDeployment } from './client';
 
@@ -9,7 +8,7 @@ const FILE = '/deployment.json';
 export async function readDeployment(): Promise<void> {
   try {
     const stored: unknown = await (await fetch(FILE, { cache: 'no-cache' })).json();
-    if (isPlainObject(stored)) setDeployment(stored as Partial<Deployment>);
+    if (isPlainObject(stored)) setDeployment(stored);
   } catch {
     // A server may answer a missing file with the page itself.
   }

@@ -65,7 +65,7 @@ export function TourProvider({ activeKey, readyToLaunch = true, children }: Tour
     window.addEventListener('input', noteTyping);
     const launch = (): void => {
       const { auto, seen } = getSettings().tour;
-      if (auto === false || seen[tourKey] || isPlaying.current || isFillingIn) return;
+      if (!auto || seen[tourKey] || isPlaying.current || isFillingIn) return;
       if (isPageLoading() || isPageCovered()) wait();
       else startTour();
     };
@@ -104,7 +104,7 @@ export function TourProvider({ activeKey, readyToLaunch = true, children }: Tour
     return () => dialogs.disconnect();
   }, [active]);
   const context = useMemo(
-    () => ({ startTour, endTour, active, autoOn: autoOn !== false, setAuto, setScreenKey }),
+    () => ({ startTour, endTour, active, autoOn, setAuto, setScreenKey }),
     [startTour, endTour, active, autoOn],
   );
   return (

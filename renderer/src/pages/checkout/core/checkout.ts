@@ -83,10 +83,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     change(() => next, { drafts: [next] });
   };
 
-  const proceedCompleteSale = async (
-    sale: EnteredBill<CartDraft>,
-    pricesToStore: readonly PriceChange[],
-  ): Promise<void> => {
+  const proceedCompleteSale = async (sale: EnteredBill, pricesToStore: readonly PriceChange[]): Promise<void> => {
     const { draft } = sale;
     // Another till may have sold the last ones while the cashier was asked about something.
     const short = findOutOfStockItem(draft);

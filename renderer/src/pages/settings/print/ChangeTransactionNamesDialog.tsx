@@ -45,7 +45,7 @@ export function ChangeTransactionNamesDialog(frame: DialogState) {
         {FIELDS.map(({ key, label }) => (
           <Field key={key} label={label}>
             <Input
-              value={names[key] ?? label}
+              value={names[key]}
               onChange={(_, { value }) => change({ of: stored, names: { ...names, [key]: value } })}
             />
           </Field>

@@ -164,7 +164,7 @@ function Thermal() {
           aria-label="Printer Scale"
           size="small"
           options={SCALES}
-          value={`${print.printerScale ?? 100}%`}
+          value={`${print.printerScale}%`}
           onChange={(scale) => setPrint({ printerScale: Number.parseInt(scale, 10) })}
         />
       </ChoiceRow>
