@@ -150,7 +150,6 @@ export async function steerWindow(session: CDPSession, closed: Promise<void>, op
     onPage: (listener: () => void) =>
       void session.on('Page.frameNavigated', ({ frame }) => frame.parentId === undefined && listener()),
     title: () => orGone(evaluate('document.title').then(String), ''),
-    /** The page as PDF. */
     async printToPdf({ landscape = false, printBackground = true } = {}): Promise<Uint8Array> {
       const { data } = await session.send('Page.printToPDF', { landscape, printBackground, preferCSSPageSize: true });
       return Buffer.from(data, 'base64');

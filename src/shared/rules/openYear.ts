@@ -22,7 +22,6 @@ export function openPeriod(close: FiscalYearClose | null, documentDates: Iterabl
   return first && last ? { start: formatDMY(first), end: formatDMY(last) } : { start: today, end: today };
 }
 
-/** Whether a day comes after today. */
 export const isToCome = (day: string): boolean => displayDateToDb(day) > displayDateToDb(todayStr());
 
 /** The day after a "DD/MM/YYYY" one; empty for a text that is no date. */

@@ -41,7 +41,6 @@ export interface ActionDialogField {
 
 export type FieldValues = Record<string, string>;
 
-/** The values with which the fields start. */
 export const startValues = (fields: readonly ActionDialogField[]): FieldValues =>
   Object.fromEntries(fields.map(({ key, value }) => [key, value ?? '']));
 

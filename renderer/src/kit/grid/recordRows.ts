@@ -44,7 +44,6 @@ export interface ListRows<T> extends RowList {
   readonly records: readonly T[];
   /** Every row, in order: the `RowSource` for printing, export and charts. */
   readonly all: () => readonly GridRow[];
-  /** The record of a listed row. */
   recordOf(id: RowId): T | undefined;
   /** The listed records as something else, such as the items of a `MasterListPane`. Only those in view are made. */
   shownAs<Item>(make: (record: T) => Item): Windowed<Item>;

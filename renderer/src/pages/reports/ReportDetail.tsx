@@ -56,7 +56,6 @@ const useStyles = makeStyles({
   inPairs: FIGURES_IN_PAIRS,
 });
 
-/** One report: its period, its figures and its rows. */
 export function ReportDetail<Row>({ entry, def, period, onPeriodChange, onBack }: ReportDetailProps<Row>) {
   const styles = useStyles();
   const { actions, dialog } = useStoredDocuments();

@@ -41,7 +41,6 @@ export interface WriteCheck<Op> {
   fields: Fields<Op>;
   /** A condition on several fields together. */
   rule?: { holds: (op: Op) => boolean; otherwise: string };
-  /** The rows that it names. */
   namedRows?: (op: Op) => NamedRows[];
 }
 

@@ -82,7 +82,6 @@ export const noteSent = (records: readonly SharedRecord[]): SqlStatement[] =>
 
 const isOpen = ({ note }: Body): boolean => parseChequeStatus(note) === 'open';
 
-/** Whether the tax authority has answered. */
 const isAnswered = ({ tax_authority_status }: Body): boolean =>
   tax_authority_status === 'synced' || tax_authority_status === 'failed';
 

@@ -10,7 +10,6 @@ const PULL_PAGE_LIMIT = 100;
 /** The till can't save a sale during a turn, so each is kept short. */
 const ROWS_PER_TURN = 20;
 
-/** One list of the cloud. */
 export interface CloudList {
   /** Where its rows are stored. */
   table: TableName;

@@ -26,7 +26,6 @@ interface ExpenseListProps {
   first: FirstRecord | undefined;
 }
 
-/** The expenses of a category. */
 export function ExpenseList({ category: { id, name }, show, first }: ExpenseListProps) {
   const { can } = usePermissions();
   const [search, setSearch] = useState('');

@@ -50,7 +50,6 @@ export type Cells = Readonly<Partial<Record<string, string>>>;
 /** Stands for the heading of a group. No column has a blank one. */
 export const OF_GROUP = ' ';
 
-/** A row of a list. */
 export interface ListRow {
   /** The line of the file that it is, as a spreadsheet program counts them. */
   number: number;

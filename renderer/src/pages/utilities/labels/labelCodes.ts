@@ -21,7 +21,6 @@ export function storedCodesOf({ barcode, boxBarcode, altBarcodes }: ItemRow): St
   return named.flatMap(({ name, code }) => (code ? [{ code, label: `${name} · ${code}` }] : []));
 }
 
-/** The code on a label. */
 export type LabelCode = { shown: string } & (
   { kind: 'bars'; modules: string; /** The text that a scanner reads. */ read: string } | { kind: 'qr'; read: string }
 );
