@@ -1,35 +1,17 @@
 import { BANK_TXNS, removeMoneyTxnAction, todayStr, type BankAccountRow, type BankTxnRow } from '#data/books';
-import { DATE_COLUMN, moneyColumn, textColumn } from '#forms/lists/columns';
-import { notifyWhenDone, type ListColumn, type ListTable } from '#kit';
+import { moneyColumn, textColumn } from '#forms/lists/columns';
 import type { GenericDoc } from '#services/printing';
 import { moneyDelta } from '#shared/rules/balances';
-import { goesOut, signedColumn, type StatementKind } from '../common/columns';
+import { accountStatement, accountTable, goesOut } from '../common/columns';
 
-const BANK_ACCOUNT_COLUMNS: ListColumn<BankAccountRow>[] = [
+export const BANK_ACCOUNT_TABLE = accountTable<BankAccountRow>([
   textColumn('name', 'Account Name', 200, ({ name }) => name),
   textColumn('accountNo', 'Account No', 160, ({ accountNo }) => accountNo),
   moneyColumn('opening', 'Opening Balance', 140, ({ opening }) => opening),
   moneyColumn('balance', 'Current Balance', 140, ({ balance }) => balance),
-];
+]);
 
-export const BANK_ACCOUNT_TABLE: ListTable<BankAccountRow> = {
-  columns: BANK_ACCOUNT_COLUMNS,
-  id: ({ id }) => id,
-  searchText: ({ name }) => name,
-};
-
-const TXN_COLUMNS: ListColumn<BankTxnRow>[] = [
-  DATE_COLUMN,
-  textColumn('type', 'Type', 150, ({ type }) => type),
-  textColumn('ref', 'Ref No', 120, ({ ref }) => ref),
-  signedColumn<BankTxnRow>(goesOut),
-];
-
-export const BANK_STATEMENT: StatementKind<BankTxnRow> = {
-  columns: TXN_COLUMNS,
-  secondText: ({ ref }) => ref,
-  remove: (id) => notifyWhenDone(removeMoneyTxnAction(id), 'Transaction deleted'),
-};
+export const BANK_STATEMENT = accountStatement<BankTxnRow>(goesOut, removeMoneyTxnAction);
 
 /** The opening balance and every entry, which add up to the balance. */
 export const printedBankStatement = ({ id, name, accountNo, opening, balance }: BankAccountRow): GenericDoc => ({

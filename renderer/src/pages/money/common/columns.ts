@@ -1,6 +1,6 @@
 import { formatRs } from '#data/books';
-import { balanceColor, moneyColumn } from '#forms/lists/columns';
-import { TONES, notify, type ListColumn, type ListTable } from '#kit';
+import { DATE_COLUMN, balanceColor, moneyColumn, textColumn } from '#forms/lists/columns';
+import { TONES, notify, notifyWhenDone, type ListColumn, type ListTable } from '#kit';
 
 /** "+Rs 1,500" for money in, "-Rs 250" for money out. */
 const signedRs = (amount: number, isOut: boolean): string => `${isOut ? '-' : '+'}${formatRs(Math.abs(amount))}`;
@@ -29,6 +29,25 @@ export interface StatementKind<T extends Entry> {
   secondText: (entry: T) => string;
   remove: (id: number) => Promise<boolean>;
 }
+
+export const accountTable = <T extends { id: number; name: string }>(
+  columns: readonly ListColumn<T>[],
+): ListTable<T> => ({ columns, id: ({ id }) => id, searchText: ({ name }) => name });
+
+/** That of a bank account or a loan. */
+export const accountStatement = <T extends Entry & { date: string; ref: string }>(
+  isOut: (entry: T) => boolean,
+  remove: (id: number) => Promise<boolean>,
+): StatementKind<T> => ({
+  columns: [
+    DATE_COLUMN,
+    textColumn('type', 'Type', 150, ({ type }) => type),
+    textColumn('ref', 'Ref No', 120, ({ ref }) => ref),
+    signedColumn(isOut),
+  ],
+  secondText: ({ ref }) => ref,
+  remove: (id) => notifyWhenDone(remove(id), 'Transaction deleted'),
+});
 
 export function statementTable<T extends Entry>(
   { columns, secondText, remove }: StatementKind<T>,
