@@ -37,6 +37,7 @@ export function MarketingTools() {
       {tool && (
         <ActionDialog
           key={tool.key}
+          title={tool.title}
           {...TOOL_DIALOGS[tool.key]}
           {...dialog}
           icon={<tool.icon />}

@@ -85,7 +85,8 @@ export const MARKETING_TOOLS: readonly MarketingTool[] = [
 ];
 
 interface ToolDialogConfig {
-  title: string;
+  /** Where the tool's own one doesn't fit. */
+  title?: string;
   subtitle: string;
   accent: DialogAccent;
   primaryLabel: string;
@@ -122,7 +123,6 @@ const discount = (value: string): ActionDialogField => ({
 
 export const TOOL_DIALOGS: Record<ToolKey, ToolDialogConfig> = {
   greet: {
-    title: 'Send Greetings',
     subtitle: 'Wish your customers on a special occasion',
     accent: 'amber',
     primaryLabel: 'Send Greetings',
@@ -133,7 +133,6 @@ export const TOOL_DIALOGS: Record<ToolKey, ToolDialogConfig> = {
     ],
   },
   campaign: {
-    title: 'WhatsApp / SMS Campaign',
     subtitle: 'Blast a promotion to your customer list',
     accent: 'green',
     primaryLabel: 'Schedule Campaign',
@@ -155,14 +154,12 @@ export const TOOL_DIALOGS: Record<ToolKey, ToolDialogConfig> = {
     ],
   },
   custom: {
-    title: 'Custom Message',
     subtitle: 'Compose a tailored message for a segment',
     accent: 'blue',
     primaryLabel: 'Schedule Message',
     fields: [select('segment', 'Segment', AUDIENCES), { ...message(''), placeholder: 'Type your message…' }],
   },
   reviews: {
-    title: 'Ask for Google Reviews',
     subtitle: 'Turn happy customers into public ratings',
     accent: 'green',
     primaryLabel: 'Send Review Requests',
@@ -183,7 +180,6 @@ export const TOOL_DIALOGS: Record<ToolKey, ToolDialogConfig> = {
     ],
   },
   winback: {
-    title: 'Win Back Inactive Customers',
     subtitle: "Re-engage customers who haven't bought in a while",
     accent: 'red',
     primaryLabel: 'Send Win-Back Offer',
@@ -199,7 +195,6 @@ export const TOOL_DIALOGS: Record<ToolKey, ToolDialogConfig> = {
     ],
   },
   flashsale: {
-    title: 'Flash Sale Countdown',
     subtitle: 'Create urgency with a time-boxed deal',
     accent: 'amber',
     primaryLabel: 'Launch Flash Sale',
@@ -210,7 +205,6 @@ export const TOOL_DIALOGS: Record<ToolKey, ToolDialogConfig> = {
     ],
   },
   referral: {
-    title: 'Referral Program',
     subtitle: 'Reward customers who bring in a friend',
     accent: 'green',
     primaryLabel: 'Activate Referral Program',
