@@ -46,11 +46,7 @@ const STRANGERS_BODY_LIMIT = 64 * 1024;
 
 /** A fault that a test puts on the next answers of a path. */
 export type Trouble =
-  | { kind: 'delay'; ms: number }
-  | { kind: 'refuse'; status: number; body: string }
-  | { kind: 'break' }
-  /** The work is done, but the till never hears of it. */
-  | { kind: 'lose' };
+  { kind: 'delay'; ms: number } | { kind: 'refuse'; status: number; body: string } | { kind: 'break' };
 
 /** Brings the calls of this process to a server without the network, where another user could meet them. */
 class CallsWithin extends Agent {
@@ -117,8 +113,7 @@ export async function startCloud({
   const serve = async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
     const [asked = '', search] = (request.url ?? '').split(/\?(.*)/s);
     const trouble = troubles.get(asked);
-    const answer = (status: number, body: unknown): void =>
-      trouble?.kind === 'lose' ? void response.destroy() : send(response, status, body);
+    const answer = (status: number, body: unknown): void => send(response, status, body);
     if (!isFromHere(request)) return answer(403, { message: 'Not from there.' });
     try {
       if (trouble?.kind === 'break') return void response.destroy();
