@@ -544,12 +544,14 @@ it('takes no tax that the shop has never had, and of a total only its paisas off
 it('takes back with no more tax than was ever paid on the item', async () => {
   const shop = await openShop();
   shop.open.db.exec(`${SOAP_IN_PACKETS} UPDATE sales SET total_tax = 75 WHERE id = 71`);
-  const giveBack = (taxRate: number) => {
-    const tax = taxRate * 2.5;
-    const draft = { ...ONE_SOLD, docKey: 'sale-return', balance: 0, subtotal: 250, total: 250 + tax, tax, taxRate };
+  const giveBack = (taxRate: number, taxAmt = taxRate * 2.5, items = ONE_SOLD.items) => {
+    const sums = { balance: 0, subtotal: 250, total: 250 + taxAmt, tax: taxAmt, taxRate };
+    const draft = { ...ONE_SOLD, ...sums, docKey: 'sale-return', items };
     return writeOf(shop)({ kind: 'postLedgerTxn', draft: { ...draft, ref: refOf('sale-return', 1) } as LedgerDraft });
   };
   await expect(giveBack(9900)).rejects.toThrow('no tax of 9900%');
+  const atFive = ONE_SOLD.items.map((line) => ({ ...line, taxRate: 5, taxAmt: 12.5 }));
+  await expect(giveBack(17, 12.5, atFive)).rejects.toThrow('the sums of this document');
   await giveBack(30);
 });
 

@@ -219,8 +219,9 @@ export function isChargedAsSaid(draft: LedgerDraft | NonLedgerDraft): boolean {
     // A bill of two thousand rows could leave out two paisas in each.
     sum.tax += ownTax;
   }
-  if (haveOwn('taxRate') && taxRate !== 0 && !isReturn(docKey)) return false;
-  const owed = haveOwn('taxRate') ? sum.tax : ((subtotal - discount) * taxRate) / 100;
+  const ofWhole = ((subtotal - discount) * taxRate) / 100;
+  if (haveOwn('taxRate') && taxRate !== 0 && !(isReturn(docKey) && Math.abs(ofWhole - tax) < 0.02)) return false;
+  const owed = haveOwn('taxRate') ? sum.tax : ofWhole;
   // Without a rate there is no tax. From the paisa of a smaller bill, any rate could be worked out.
   if (owed === 0 && tax !== 0) return false;
   return Math.abs(owed - tax) < 0.02 && (!haveOwn('discountPct') || Math.abs(sum.discount - discount) < 0.02);
