@@ -36,7 +36,7 @@ export function lineRevenues({ items, total, tax = 0 }: Pick<LedgerTxnRow, 'item
   const gross = items.map(({ qty, price, discountAmt = 0 }) => costOf(qty, price) - discountAmt);
   const sum = gross.reduce((all, amount) => all + amount, 0);
   const net = total - tax;
-  return sum >= 0.005 && net >= 0 ? gross.map((amount) => (amount * net) / sum) : gross;
+  return sum >= 0.005 ? gross.map((amount) => (amount * net) / sum) : gross;
 }
 
 /**
