@@ -410,7 +410,7 @@ it('takes only what is of today from staff at a till without the shop’s books,
   await shop.write(shop.till, { kind: 'createExpenseCategory', name: 'Rent' });
   const spend = (date: string): ErpWriteOp => ({
     kind: 'createExpense',
-    form: { categoryId: 1, date, total: 100, paymentMethod: 'cash' },
+    form: { categoryId: 1, date, total: 100, paymentMethod: 'cash', ref: 'EXP-9007199254740990' },
   });
   const write = writeOf(shop, {}, staff, false);
   await write(spend(todayStr()));
@@ -419,6 +419,8 @@ it('takes only what is of today from staff at a till without the shop’s books,
   await expect(write({ kind: 'updateExpense', id: 1, changes: { date: '15/06/2025' } })).rejects.toThrow(refusal);
   await writeOf(shop, {}, staff, true)(spend('15/06/2025'));
   await writeOf(shop, {}, { kind: 'owner' }, false)(spend('15/06/2025'));
+  const numbers = shop.open.db.prepare('SELECT reference FROM expenses ORDER BY id').pluck().all();
+  expect(numbers).toEqual(['EXP-1', 'EXP-2', 'EXP-3']);
 });
 
 it('edits nothing that no screen shows, and answers a repeated edit, whose document is gone by then', async () => {
@@ -539,6 +541,9 @@ it('takes no tax that the shop has never had, and of a total only its paisas off
   // At half of twice the price, the tax would be that of nothing.
   const halved = { total: 250, discount: 250, taxRate: 17, items: [{ itemId: 900, qty: 1, price: 500 }] };
   await expect(storedOf(halved, { taxIntegration })).rejects.toThrow('the sums of this document');
+  // What the tax takes off less than nothing, some item would have earned.
+  const free = { subtotal: 250, discount: 250.009, tax: 0.0088, taxRate: 17, total: 0 };
+  await expect(storedOf(free, { taxIntegration })).rejects.toThrow('the sums of this document');
 });
 
 it('takes back with no more tax than was ever paid on the item', async () => {
