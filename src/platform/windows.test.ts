@@ -1,6 +1,15 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
@@ -41,6 +50,11 @@ describe.skipIf(!canShow)('windows', () => {
           onbeforeunload = (event) => event.preventDefault();
           const hang = () => { while (true); };
           Object.defineProperty(document, 'title', { get: () => (setTimeout(hang), 'hangs') });
+        }
+        if (location.pathname === '/leaving') {
+          document.title = [localStorage.size, document.cookie].join();
+          localStorage.size = 'large';
+          document.cookie = 'left=1; max-age=9999';
         }
         if (location.pathname === '/keys') onkeypress = ({ key }) => (document.title += key);
         if (location.pathname === '/clicked') setInterval(() => dispatchEvent(new Event('pointerdown')), 50);
@@ -277,6 +291,16 @@ describe.skipIf(!canShow)('windows', () => {
     expect(asked).not.toContain('/typed');
     await windows.close();
   }, 60_000);
+
+  test('find what pages keep, and nothing else that somebody left in the browser', async () => {
+    const planted = join(folder, 'profile', 'Default', 'Service Worker');
+    for (const title of [',', 'large,']) {
+      const window = await windows.open(`${origin}/leaving`);
+      expect([await window.title(), existsSync(planted)]).toEqual([title, false]);
+      await windows.close();
+      mkdirSync(planted);
+    }
+  });
 
   test('open also when the computer was renamed after a power cut, and has no room for temporary files', async () => {
     vi.stubEnv('TMPDIR', '/dev/null');

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdir, readlink, rm } from 'node:fs/promises';
+import { mkdir, readdir, readlink, rm } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -193,18 +193,17 @@ export function openWindows({
 
   const start = async (args: string[]): Promise<void> => {
     if (!hasDisplay(environment)) throw new Error('The desktop on which TAVO showed its windows is gone.');
-    // By the browser's file dialogs, a file can go over the shop's books, or get another name.
-    await writeJsonFile(join(profile, 'Local State'), { select_file_dialogs: { allowed: false } });
     // Only the windows' places stay. What else one person chose may be a folder or printer that others read, too.
     const preferences = join(profile, 'Default', 'Preferences');
     const last = (await readJsonFile(preferences).catch(() => undefined)) as { browser?: Places } | undefined;
     const { app_window_placement } = last?.browser ?? {};
+    await emptyProfile(profile);
     await writeJsonFile(preferences, { ...PREFERENCES, browser: { app_window_placement } });
+    // By the browser's file dialogs, a file can go over the shop's books, or get another name.
+    await writeJsonFile(join(profile, 'Local State'), { select_file_dialogs: { allowed: false } });
     // Anybody at a window could switch the offer to save passwords on again. With a folder in its file's place there is none.
-    for (const name of ['Login Data', 'Login Data For Account']) {
-      await rm(join(profile, 'Default', name), { recursive: true, force: true });
-      await mkdir(join(profile, 'Default', name));
-    }
+    for (const name of ['Login Data', 'Login Data For Account'])
+      await mkdir(join(profile, 'Default', name), { recursive: true });
     // On some systems the print dialog runs a command that somebody types, or saves a file over another one.
     await writeFileWhole(join(profile, 'gtk-3.0', 'settings.ini'), '[Settings]\ngtk-print-backends=cups\n');
     await removeForeignLock(profile);
@@ -221,8 +220,6 @@ export function openWindows({
     });
     // They hold as long as this session. With that of a window they would end, and the browser would ask at the next one.
     await session.send('Browser.grantPermissions', { origin, permissions: [...GRANTED] });
-    // Nor does the next person's browser keep what the last one's script has left.
-    await session.send('Storage.clearCookies');
     // What pages save goes through the host.
     await session.send('Browser.setDownloadBehavior', { behavior: 'deny' });
     await session.send('Target.setAutoAttach', {
@@ -337,6 +334,20 @@ export function openWindows({
         if (browser) await endBrowser(browser);
       }),
   };
+}
+
+/**
+ * Leaves only what pages keep, and the lock. Whoever was at this computer account, or could once change the folder, may have left
+ * pages or programs there, which the browser would run for the next person.
+ */
+async function emptyProfile(profile: string): Promise<void> {
+  for (const folder of [profile, join(profile, 'Default')]) {
+    const names = await readdir(folder).catch(() => []);
+    const gone = names.filter((name) => !/^(Default|Local Storage|Singleton.*)$/.test(name));
+    // One that another program holds for longer is no reason to show no window.
+    const options = { recursive: true, force: true, maxRetries: 5, retryDelay: 100 };
+    await Promise.all(gone.map((name) => rm(join(folder, name), options).catch(() => undefined)));
+  }
 }
 
 /** After a power cut and with a new computer name, the browser takes its own lock for another computer's. */

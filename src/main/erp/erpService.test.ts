@@ -410,7 +410,7 @@ it('takes only what is of today from staff at a till without the shop’s books,
   await shop.write(shop.till, { kind: 'createExpenseCategory', name: 'Rent' });
   const spend = (date: string): ErpWriteOp => ({
     kind: 'createExpense',
-    form: { categoryId: 1, date, total: 100, paymentMethod: 'cash' },
+    form: { categoryId: 1, date, total: 100, paymentMethod: 'cash', ref: 'EXP-9007199254740990' },
   });
   const write = writeOf(shop, {}, staff, false);
   await write(spend(todayStr()));
@@ -419,6 +419,8 @@ it('takes only what is of today from staff at a till without the shop’s books,
   await expect(write({ kind: 'updateExpense', id: 1, changes: { date: '15/06/2025' } })).rejects.toThrow(refusal);
   await writeOf(shop, {}, staff, true)(spend('15/06/2025'));
   await writeOf(shop, {}, { kind: 'owner' }, false)(spend('15/06/2025'));
+  const numbers = shop.open.db.prepare('SELECT reference FROM expenses ORDER BY id').pluck().all();
+  expect(numbers).toEqual(['EXP-1', 'EXP-2', 'EXP-3']);
 });
 
 it('edits nothing that no screen shows, and answers a repeated edit, whose document is gone by then', async () => {
@@ -539,17 +541,22 @@ it('takes no tax that the shop has never had, and of a total only its paisas off
   // At half of twice the price, the tax would be that of nothing.
   const halved = { total: 250, discount: 250, taxRate: 17, items: [{ itemId: 900, qty: 1, price: 500 }] };
   await expect(storedOf(halved, { taxIntegration })).rejects.toThrow('the sums of this document');
+  // What the tax takes off less than nothing, some item would have earned.
+  const free = { subtotal: 250, discount: 250.009, tax: 0.0088, taxRate: 17, total: 0 };
+  await expect(storedOf(free, { taxIntegration })).rejects.toThrow('the sums of this document');
 });
 
 it('takes back with no more tax than was ever paid on the item', async () => {
   const shop = await openShop();
   shop.open.db.exec(`${SOAP_IN_PACKETS} UPDATE sales SET total_tax = 75 WHERE id = 71`);
-  const giveBack = (taxRate: number) => {
-    const tax = taxRate * 2.5;
-    const draft = { ...ONE_SOLD, docKey: 'sale-return', balance: 0, subtotal: 250, total: 250 + tax, tax, taxRate };
+  const giveBack = (taxRate: number, taxAmt = taxRate * 2.5, items = ONE_SOLD.items) => {
+    const sums = { balance: 0, subtotal: 250, total: 250 + taxAmt, tax: taxAmt, taxRate };
+    const draft = { ...ONE_SOLD, ...sums, docKey: 'sale-return', items };
     return writeOf(shop)({ kind: 'postLedgerTxn', draft: { ...draft, ref: refOf('sale-return', 1) } as LedgerDraft });
   };
   await expect(giveBack(9900)).rejects.toThrow('no tax of 9900%');
+  const atFive = ONE_SOLD.items.map((line) => ({ ...line, taxRate: 5, taxAmt: 12.5 }));
+  await expect(giveBack(17, 12.5, atFive)).rejects.toThrow('the sums of this document');
   await giveBack(30);
 });
 

@@ -34,7 +34,7 @@ import { num } from '#shared/records/values';
 import { dbDateToDisplay, todayStr } from '#shared/rules/dates';
 import { openPeriod } from '#shared/rules/openYear';
 import { DOC_KINDS, isPayment, isReturn } from '#shared/rules/documentKinds';
-import { numberingOf, referenceNumber } from '#shared/rules/numbering';
+import { formatReference, numberingOf, referenceNumber } from '#shared/rules/numbering';
 import { sellsWithoutStock } from '#shared/rules/stock';
 import { DEFAULTS } from '#shared/settings/defaults';
 import { mergeIn } from '#shared/settings/merge';
@@ -218,6 +218,10 @@ async function asEntered(
   isBeingReported: (ref: string) => boolean,
 ): Promise<ErpWriteOp> {
   if (op.kind === 'closeFiscalYear') await assertOpenYear(executor, op);
+  if (op.kind === 'createExpense') {
+    const last = await lastNumber(executor, 'expenses', 'EXP', 'reference');
+    return { ...op, form: { ...op.form, ref: formatReference('EXP', last + 1) } };
+  }
   const before = 'source' in op && op.source ? await documentAt(executor, op.source) : undefined;
   const isUntold =
     before && 'taxAuthorityStatus' in before && before.taxAuthorityStatus === 'pending' && !before.taxAuthorityError;
@@ -334,11 +338,11 @@ async function assertNumberFollows(
  * The largest number of all documents with this prefix: lists that are imported may begin with the newest. It leaves out those that
  * the numbering passes over.
  */
-async function lastNumber(exec: ErpExecutor, table: string, prefix: string): Promise<number> {
+async function lastNumber(exec: ErpExecutor, table: string, prefix: string, column = 'reference_no'): Promise<number> {
   const [last] = await exec.query<{ number: number | null }>(
     `SELECT max(CAST(digits AS INTEGER)) AS number FROM (
-      SELECT ltrim(substr(reference_no, length(?) + 1), '-') AS digits FROM ${table}
-      WHERE substr(reference_no, 1, length(?)) = ? COLLATE NOCASE)
+      SELECT ltrim(substr(${column}, length(?) + 1), '-') AS digits FROM ${table}
+      WHERE substr(${column}, 1, length(?)) = ? COLLATE NOCASE)
     WHERE digits GLOB '[0-9]*' AND digits NOT GLOB '*[^0-9]*' AND CAST(digits AS INTEGER) < ${Number.MAX_SAFE_INTEGER}`,
     [prefix, prefix, prefix],
   );

@@ -99,9 +99,10 @@ export function billFigures<Row extends EntryRow>(
   }
   subtotal = withoutDust(subtotal);
   const discountRs = roundToCents(rules.itemWiseDiscount ? rowDiscounts : (subtotal * billDiscountPct) / 100);
+  const taxed = subtotal - discountRs;
   const tax = rules.itemWiseTax
     ? rowTaxesOf({ rows, billDiscountPct }).reduce((sum, rowTax) => sum + rowTax, 0)
-    : ((subtotal - discountRs) * rules.taxRate) / 100;
+    : (taxed * rules.taxRate) / 100;
   const taxRs = roundToCents(tax);
   const grandTotal = roundOff(withoutDust(subtotal - discountRs + taxRs), bill.roundOff);
   return {
@@ -111,7 +112,8 @@ export function billFigures<Row extends EntryRow>(
     subtotal,
     wholesaleSavings,
     discountRs,
-    taxRate: rules.taxRate,
+    // Rows that are taxed differently have one rate together.
+    taxRate: rules.itemWiseTax && tax ? withoutDust((tax * 100) / taxed) : rules.taxRate,
     taxRs,
     grandTotal,
     totalQty,
@@ -177,7 +179,7 @@ export function addsUp(
   }
   const sum = subtotal ?? total;
   // By a discount beyond the bill, any tax could stand on it.
-  if (discount > sum + rounded) return false;
+  if (discount > sum) return false;
   const due = withoutDust(sum - discount + tax);
   // The total may be in whole rupees.
   const isDue = isOffered
@@ -219,8 +221,9 @@ export function isChargedAsSaid(draft: LedgerDraft | NonLedgerDraft): boolean {
     // A bill of two thousand rows could leave out two paisas in each.
     sum.tax += ownTax;
   }
-  if (haveOwn('taxRate') && taxRate !== 0 && !isReturn(docKey)) return false;
-  const owed = haveOwn('taxRate') ? sum.tax : ((subtotal - discount) * taxRate) / 100;
+  const ofWhole = ((subtotal - discount) * taxRate) / 100;
+  if (haveOwn('taxRate') && taxRate !== 0 && !(isReturn(docKey) && Math.abs(ofWhole - tax) < 0.02)) return false;
+  const owed = haveOwn('taxRate') ? sum.tax : ofWhole;
   // Without a rate there is no tax. From the paisa of a smaller bill, any rate could be worked out.
   if (owed === 0 && tax !== 0) return false;
   return Math.abs(owed - tax) < 0.02 && (!haveOwn('discountPct') || Math.abs(sum.discount - discount) < 0.02);

@@ -37,7 +37,7 @@ export function lineRevenues({ items, total, tax = 0 }: Pick<LedgerTxnRow, 'item
   const gross = items.map(({ qty, price, discountAmt = 0 }) => costOf(qty, price) - discountAmt);
   const worth = sum(gross);
   const net = total - tax;
-  return worth >= 0.005 && net >= 0 ? gross.map((amount) => (amount * net) / worth) : gross;
+  return worth >= 0.005 ? gross.map((amount) => (amount * net) / worth) : gross;
 }
 
 /**

@@ -2,8 +2,6 @@ import { getSettings } from '#data/settings/settingsStore';
 import { TAX_AS_PAID, balanceOf, figuresBy, itemWiseSwitches, paysBack, rateOf, srbRateFor } from '../../bill';
 import type { BillFigures, BillKind, BillRules, CartRow, ItemWise } from '../../bill';
 import { num } from '#shared/records/values';
-import { costOf, withoutDust } from '#shared/rules/amounts';
-import type { TaxRate } from '#shared/settings/settings';
 import { termsOf } from './changes';
 import type { DocumentDraft, Sums } from './draft';
 
@@ -32,24 +30,9 @@ function rulesFor(draft: DocumentDraft, kind: BillKind): BillRules {
     itemWiseTax: kind.isReturn ? draft.taxId === TAX_AS_PAID : isItemWise('itemWiseTax', draft, kind),
     itemWiseDiscount: isItemWise('itemWiseDiscount', draft, kind),
     taxRates,
-    taxRate: draft.taxRate ?? srbRateFor(kind, draft.paymentMethod) ?? chosenRate(draft, taxRates),
+    taxRate: draft.taxRate ?? srbRateFor(kind, draft.paymentMethod) ?? rateOf(draft.taxId, taxRates),
     hasNoWholesale: !kind.isSale || paysBack(termsOf(draft, kind)),
   };
-}
-
-const chosenRate = ({ taxId, rows }: DocumentDraft, taxRates: readonly TaxRate[]): number =>
-  taxId === TAX_AS_PAID ? ratePaidOn(rows) : rateOf(taxId, taxRates);
-
-/** The rate of a whole return. That of items that were taxed differently gives back as much as was paid on them together. */
-function ratePaidOn(rows: readonly CartRow[]): number {
-  let worth = 0;
-  let tax = 0;
-  for (const { qty, price, taxRate = 0 } of rows) {
-    const amount = costOf(num(qty), num(price));
-    worth += amount;
-    tax += amount * taxRate;
-  }
-  return worth > 0 ? withoutDust(tax / worth) : 0;
 }
 
 const HAS_OWN: Record<keyof ItemWise, (row: CartRow) => boolean> = {
