@@ -51,7 +51,7 @@ export async function buildQuoteUpdate(
       updated_at: new Date().toISOString(),
       ...(asText(stored, baseQtys) !== asText(draft.items, baseQtys) && { lines_edited: 1 }),
     }),
-    clearQuote(pk),
+    { sql: 'DELETE FROM quote_items WHERE quote_id = ?', params: [pk] },
     ...(await linesOf(exec, draft, pk, baseQtys, edited)),
   ];
 }
@@ -69,12 +69,6 @@ const asText = (items: readonly QuotedLine[], baseQtys: readonly number[]): stri
       baseQty ?? baseQtys[i],
     ]),
   );
-
-/** Removes the lines of an estimate, order or challan. */
-const clearQuote = (pk: number): SqlStatement => ({
-  sql: 'DELETE FROM quote_items WHERE quote_id = ?',
-  params: [pk],
-});
 
 /** The columns that say whose estimate, order or challan it is. */
 export const quotedTo = (isSale: boolean, partyId: number | null, partyName: string) =>
