@@ -546,6 +546,20 @@ it('takes no tax that the shop has never had, and of a total only its paisas off
   await expect(storedOf(free, { taxIntegration })).rejects.toThrow('the sums of this document');
 });
 
+it('lets the paisas of a small bill tell no rate for its correction', async () => {
+  const shop = await openShop();
+  shop.open.db.exec(SOAP_IN_PACKETS);
+  const sums = { ref: 'INV-1', subtotal: 0.1, tax: 0.03, total: 0.13, balance: 0 };
+  const charge = (line: object, bill: object, source?: { table: 'sales'; pk: number }) => {
+    const items = [{ itemId: 900, qty: 1, price: 0.1, ...line }];
+    const draft = { ...ONE_SOLD, ...sums, ...bill, items } as LedgerDraft;
+    return writeOf(shop)({ kind: 'postLedgerTxn', draft, source });
+  };
+  await charge({ taxRate: 17, taxAmt: 0.017 }, {});
+  const pk = shop.open.db.prepare("SELECT id FROM sales WHERE reference_no = 'INV-1'").pluck().get() as number;
+  await expect(charge({}, { taxRate: 30 }, { table: 'sales', pk })).rejects.toThrow('no tax of 30%');
+});
+
 it('takes back with no more tax than was ever paid on the item', async () => {
   const shop = await openShop();
   shop.open.db.exec(`${SOAP_IN_PACKETS} UPDATE sales SET total_tax = 75 WHERE id = 71`);

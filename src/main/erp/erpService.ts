@@ -41,7 +41,7 @@ import { mergeIn } from '#shared/settings/merge';
 import { putSecrets } from '#shared/settings/secrets';
 import { LARGEST_NUMBER, type HostSettings } from '#shared/settings/settings';
 import { reportsSales } from '#shared/settings/taxReporting';
-import { billTaxRate, taxRatesIn } from '#shared/rules/prices';
+import { taxRatesIn, taxRatesOf } from '#shared/rules/prices';
 import type { TaxSubmitResult } from '#shared/tax/invoice';
 import { srbTaxRate } from '#shared/tax/srbTaxRate';
 import { submitTaxInvoice } from '#shared/tax/submit';
@@ -376,10 +376,11 @@ async function assertTaxed(
     docKey === 'sale-invoices' && reportsSales(taxIntegration) && taxIntegration.integrationType === 'SRB';
   const set = isSetBySrb ? [srbTaxRate(taxIntegration, paymentMethod ?? 'cash')] : taxRates.map(({ rate }) => rate);
   // Of a smaller bill, the paisas don't tell its rate.
-  const was = stored && (stored.total >= 100 || stored.total === total) ? [billTaxRate(stored)] : [];
+  const isKnown = stored && (stored.total >= 100 || stored.total === total || taxRatesIn(stored).some(Boolean));
+  const was = isKnown ? taxRatesOf(stored) : [];
   if (isSetBySrb && [...set, ...was].every((rate) => Math.abs(((subtotal - discount) * rate) / 100 - tax) > 0.02))
     throw new Error(`Nothing was saved: SRB's tax on this sale is ${set[0]}%. Load the page anew.`);
-  const known = [0, ...set, ...was, ...(stored ? taxRatesIn(stored) : [])];
+  const known = [0, ...set, ...was];
   const unknown = taxRatesIn(draft).filter((rate) => !known.includes(rate));
   if (unknown.length === 0) return;
   const highest = Math.max(...unknown);

@@ -221,6 +221,8 @@ export function isChargedAsSaid(draft: LedgerDraft | NonLedgerDraft): boolean {
     // A bill of two thousand rows could leave out two paisas in each.
     sum.tax += ownTax;
   }
+  // From parts of a paisa, a small bill could make any rate.
+  if ([subtotal, discount, tax].some((sum) => roundToCents(sum) !== sum)) return false;
   const ofWhole = ((subtotal - discount) * taxRate) / 100;
   if (haveOwn('taxRate') && taxRate !== 0 && !(isReturn(docKey) && Math.abs(ofWhole - tax) < 0.02)) return false;
   const owed = haveOwn('taxRate') ? sum.tax : ofWhole;

@@ -88,8 +88,11 @@ export const taxRatesIn = ({ taxRate = 0, items }: Taxed): number[] => [
   ...items.map((line) => line.taxRate ?? 0),
 ];
 
-/** Those that a correction may name: the stored ones, or none. */
-export const taxRatesKept = (stored: BillTax & Taxed): number[] => [0, billTaxRate(stored), ...taxRatesIn(stored)];
+/** Those by which a stored document is taxed. Where it names none, the sums tell it. */
+export function taxRatesOf(stored: BillTax & Taxed): number[] {
+  const named = taxRatesIn(stored).filter(Boolean);
+  return named.length > 0 ? named : [billTaxRate(stored)];
+}
 
 type Taxed = Pick<LedgerTxnRow, 'taxRate'> & { items: readonly Pick<LedgerLine, 'taxRate'>[] };
 type BillTax = Pick<LedgerTxnRow, 'subtotal' | 'discount' | 'tax' | 'taxRate'>;

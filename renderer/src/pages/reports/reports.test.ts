@@ -149,6 +149,14 @@ describe('the tax reports', () => {
       { items: [line(1, 1, 100, { taxRate: 17, taxAmt: 17.4 })], total: 118, tax: 17.4 },
       ['17% | Rs 100.6 | Rs 17.4'],
     ],
+    [
+      'whose tax is less than a paisa in each line',
+      {
+        items: [line(1, 1, 0.01, { taxRate: 17, taxAmt: 0 }), line(2, 1, 400, { taxRate: 0, taxAmt: 0 })],
+        ...{ subtotal: 400.01, total: 400.02, tax: 0.01 },
+      },
+      ['0% | Rs 400 | Rs 0', '17% | Rs 0.01 | Rs 0.01'],
+    ],
     ['that names no rate', { items: [line(1, 1, 1000)], total: 1080, tax: 80 }, ['8% | Rs 1,000 | Rs 80']],
     [
       'whose lines don’t explain its tax',

@@ -79,7 +79,7 @@ function taxedPartsOf(sale: LedgerTxnRow): TaxedAt[] {
   const revenues = lineRevenues(sale);
   const lines = sale.items.map(({ taxRate = sale.taxRate ?? 0, taxAmt }, place) => {
     const taxable = revenues[place] ?? 0;
-    return { rate: taxRate, taxable, tax: taxAmt ?? (taxable * taxRate) / 100 };
+    return { rate: taxRate, taxable, tax: taxAmt || (taxable * taxRate) / 100 };
   });
   const sold = sumBy(lines, ({ taxable }) => taxable);
   const taxed = sumBy(lines, ({ tax }) => tax);

@@ -110,6 +110,7 @@ it.each<[string, object]>([
     sale({ items: [{ itemId: SOAP, qty: 12_000_000, unitId: 0, price: -0.005 }] }),
   ],
   ['Row 2: The quantity must be above zero.', sale({ items: [lineOf({}), lineOf({ qty: -1 })] })],
+  ['Row 1: The quantity is too small. Enter at least 0.000001.', sale({ items: [lineOf({ qty: 2.5e-321 })] })],
   [
     'Row 1: The price is too large. Enter at most 1,000,000,000,000.',
     sale({ items: [lineOf({ price: Number('9'.repeat(23)) })], total: 1e23 }),

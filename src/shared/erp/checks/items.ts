@@ -13,7 +13,7 @@ import type {
 } from '../../records/items';
 import { mustExist, type NamedRows } from './namedRows';
 import {
-  LONGEST_NOTE,
+  aboveZero,
   amount,
   choice,
   filledName,
@@ -21,6 +21,7 @@ import {
   id,
   idOrEmptied,
   list,
+  LONGEST_NOTE,
   optionalId,
   optionalText,
   percentOff,
@@ -29,7 +30,6 @@ import {
   storedText,
   text,
   textOrEmptied,
-  unitRate,
   unreadable,
   type Fields,
 } from './values';
@@ -74,7 +74,7 @@ const everyItem = {
   purchaseUnitId: idOrEmptied('purchase unit'),
   secondaryUnitId: idOrEmptied('secondary unit'),
   // A rate of 0 says that there is none.
-  conversionRate: z.preprocess((rate) => (rate === 0 ? null : rate), unitRate('conversion rate').nullish()),
+  conversionRate: z.preprocess((rate) => (rate === 0 ? null : rate), aboveZero('conversion rate').nullish()),
   salePrice: amount('sale price').optional(),
   purchasePrice: amount('purchase price').optional(),
   stock: signed('stock').nullish(),

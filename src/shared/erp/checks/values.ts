@@ -10,8 +10,8 @@ import { tidyName } from '../../rules/sameName';
 /** A schema for every field of a record, and for no other. */
 export type Fields<T> = { [Field in keyof Required<T>]: z.ZodType<T[Field]> };
 
-/** Quantities are divided by the rate between two units, so a tiny rate would make them endless. */
-const SMALLEST_RATE = 1e-6;
+/** Quantities are divided by each other, and by the rate between two units. By a tiny one they would be endless, or not exact. */
+const SMALLEST = 1e-6;
 
 /** The refusal of a value that the form itself sends. The user never typed it and can't correct it. */
 export const unreadable = (name: string): string => `The ${name} can’t be read. Open the form again, then save.`;
@@ -28,15 +28,15 @@ export const signed = (name: string) =>
 export const amount = (name: string) =>
   signed(name).refine((value) => balanceOrNothing(value) >= 0, `The ${name} can’t be negative. Enter zero or more.`);
 
-export const aboveZero = (name: string) => signed(name).gt(0, `The ${name} must be above zero.`);
+export const aboveZero = (name: string) =>
+  signed(name)
+    .gt(0, `The ${name} must be above zero.`)
+    .min(SMALLEST, `The ${name} is too small. Enter at least ${SMALLEST}.`);
 
 /** An amount of money that moves. Another field says in which direction. */
 export const movedAmount = signed('amount').gt(0, 'Enter an amount above zero.');
 
 export const percentOff = (name: string) => amount(name).max(100, `The ${name} can’t be more than 100%.`);
-
-export const unitRate = (name: string) =>
-  aboveZero(name).min(SMALLEST_RATE, `The ${name} is too small. Enter at least ${SMALLEST_RATE}.`);
 
 /** A number, or the text of a box that holds one or is empty. */
 export const typedNumber = (name: string) =>

@@ -15,6 +15,7 @@ import { depositForm, expenseChanges, newExpense, partyChanges, partyForm } from
 import { STAYS_COUNTED, itemEdit, itemFigures, itemInput, rowsNamedByItem } from './items';
 import { CHOOSE_BANK, mustExist, bankMustExist, removes, type NamedRows } from './namedRows';
 import {
+  aboveZero,
   amount,
   cashOrBank,
   choice,
@@ -32,7 +33,6 @@ import {
   signed,
   storedText,
   text,
-  unitRate,
   type Fields,
 } from './values';
 
@@ -153,7 +153,7 @@ export const WRITE_CHECKS = {
     namedRows: ({ id }) => [mustExist('unit', [id])],
   },
   createUnitConversion: {
-    fields: { bigUnitId: id('big unit'), smallUnitId: id('small unit'), factor: unitRate('conversion rate') },
+    fields: { bigUnitId: id('big unit'), smallUnitId: id('small unit'), factor: aboveZero('conversion rate') },
     rule: {
       holds: ({ bigUnitId, smallUnitId }) => bigUnitId !== smallUnitId,
       otherwise: 'Choose two different units.',

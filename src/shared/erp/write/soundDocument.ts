@@ -3,7 +3,7 @@ import { num } from '../../records/values';
 import { costOf, roundToCents } from '../../rules/amounts';
 import { addsUp, isChargedAsSaid, isChargedByItself } from '../../rules/bill';
 import { isPayment } from '../../rules/documentKinds';
-import { taxRatesKept } from '../../rules/prices';
+import { taxRatesOf } from '../../rules/prices';
 import type { ErpWriteOp } from '../writeOp';
 import { saleOfOffer } from './sales';
 import { isAccountedFor } from './settlement';
@@ -48,7 +48,7 @@ const isCharged = (draft: Draft, isOffered: boolean): boolean =>
  */
 const isChargedAsBefore = (draft: Draft, stored: StoredDoc): boolean =>
   (['total', 'subtotal', 'discount', 'tax'] as const).every((sum) => num(draft[sum]) === num(stored[sum])) &&
-  taxRatesKept(stored).includes(num(draft.taxRate)) &&
+  (!draft.taxRate || taxRatesOf(stored).includes(draft.taxRate)) &&
   // Reports go by what the rows say of it.
   draft.items.every(isChargedByItself) &&
   rowsWith(undefined, draft) === rowsWith(undefined, stored) &&
