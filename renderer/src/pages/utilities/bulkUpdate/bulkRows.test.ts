@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { sleep } from '#basics/sleep';
 import { openTestBooks } from '#data/books/testBooks';
 import { EGGS, PIECE, SOAP, TEA, draftOf } from '#shared/erp/write/testShop';
 import {
@@ -92,7 +93,9 @@ it('takes a count for what is on the shelf then: a sale goes off it, and nobody 
     const shown = editedRows(buildRows(), edits).filter(({ id }) => id === SOAP);
     return withTyped(edits, shown, 'stock', () => text);
   };
-  const sell = (qty: number) => {
+  const sell = async (qty: number) => {
+    // What is sold in the very moment of a count was there, or not.
+    await sleep(2);
     const items = [{ itemId: SOAP, qty, unitId: PIECE, price: 10 }];
     return writeElsewhere({ kind: 'postLedgerTxn', draft: draftOf('sale-invoices', { items, total: qty * 10 }) });
   };
