@@ -377,7 +377,7 @@ function pieceWith(code: string, isReturn: boolean): Piece | undefined {
 /** A new item for a text that was typed to find one: its name, unless it looks like a code. */
 export function newItemFrom(typed: string): NonNullable<EntryState['newItemFor']> {
   const text = typed.trim();
-  const isCode = /\d/.test(text) && !/\s/.test(text);
+  const isCode = /\d/.test(text) && !(/\s/.test(text) && /\p{L}/u.test(text));
   return isCode ? { pendingBarcodeValue: text } : { pendingName: text };
 }
 

@@ -109,9 +109,19 @@ describe('scanning', () => {
     ]);
     await close(till.checkout.closeNewItem);
     expect(till.rows()).toHaveLength(3);
-    till.checkout.setSearch('White sugar ');
+  });
+
+  it.each([
+    ['White sugar ', { pendingName: 'White sugar' }],
+    ['15601/44011', { pendingBarcodeValue: '15601/44011' }],
+    ['0 986 452 041', { pendingBarcodeValue: '0 986 452 041' }],
+    ['1 1/2', null],
+    ['3/4', null],
+  ])('offers to add %j, unless it can be a quantity', async (text, newItem) => {
+    const till = await openTill();
+    till.checkout.setSearch(text);
     till.checkout.enterSearch();
-    expect(till.checkout.getState().newItemFor).toEqual({ pendingName: 'White sugar' });
+    expect(till.checkout.getState().newItemFor).toEqual(newItem);
   });
 
   it('sells a box if the new item has the scanned code on that', async () => {
