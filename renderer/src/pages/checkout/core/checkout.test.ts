@@ -1108,6 +1108,22 @@ describe('saving', () => {
     expect(till.checkout.getState().fault).toMatchObject({ field: 'qty', rowKey: box });
   });
 
+  it('names no more than what can be sold of the stock, in each unit', async () => {
+    const metresInGaz = `secondary_unit_id = ${DOZEN}, conversion_rate = 1 / 0.9144`;
+    const till = await openTill(({ db }) =>
+      db.exec(
+        `UPDATE products SET ${metresInGaz} WHERE id = ${SOAP};
+          UPDATE warehouses_products SET quantity = 66.3857 WHERE product_id = ${SOAP}`,
+      ),
+    );
+    till.checkout.applyBarcode('soap');
+    const left = ['66.386', '66.385'].map((qty) => {
+      till.checkout.setRow(till.keyOf(SOAP), { qty });
+      return till.checkout.leftInStock();
+    });
+    expect(left).toEqual(['66.385 Piece or 72.6 Dozen', undefined]);
+  });
+
   it.each([
     [14, false, true],
     [15, false, false],
@@ -1124,7 +1140,7 @@ describe('saving', () => {
       expect(till.checkout.getState().outOfStockItemName).toBe(refused ? 'Soap' : null);
       expect(till.shop.stock(SOAP)).toBe(refused ? stock : stock - 15);
       till.checkout.closeOutOfStock();
-      expect(till.fault()).toBe(refused ? 'qty: Soap: 14 Piece or 1 Box in stock' : null);
+      expect(till.fault()).toBe(refused ? 'qty: Soap: 14 Piece or 1.166 Box in stock' : null);
     },
   );
 });
