@@ -255,6 +255,12 @@ export const ITEM_FINDER: Finder<ItemRow> = {
   marksOf: (item) => codesOfItem(item).map(codeKey),
 };
 
+/** The same for the lines of bills, whose unit says how much was bought and not what the code stands on. */
+export const BILL_ITEM_FINDER: Finder<ItemRow> = {
+  ...ITEM_FINDER,
+  marksIn: ({ itemCode }) => ITEM_FINDER.marksIn({ itemCode }),
+};
+
 export const itemOf = (row: ListRow): ItemRow | undefined => clearRecordOf(row, ITEM_FINDER);
 
 /** Whether a cell is what an export says of its item. That has all figures for the item's own unit. */
