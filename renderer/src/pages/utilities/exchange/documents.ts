@@ -144,7 +144,7 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
       extra('unpaid', 'Unpaid', 'Due, Balance Due, Amount Due, Remaining, Balance, Baqaya, Udhar, بقایا, ادھار'),
       ...PARTY_MARKS.map((field): ImportColumn => ({ ...typed(field), isExtra: true })),
       NAMESAKE,
-      extra('itemCode', 'Item Code', 'Product Code, Barcode, ISBN, SKU, Code'),
+      extra('itemCode', 'Item Code', 'Product Code, Barcode, ISBN, SKU, Code, Part No'),
     ],
     gather: billsIn,
     plan(rows) {

@@ -163,7 +163,7 @@ export const PRODUCTS: ImportExportDomain = {
     {
       key: 'itemCode',
       label: 'Item Code',
-      alsoCalled: 'Product Code, Stock Code, SKU, Code, Item No, Product No, کوڈ',
+      alsoCalled: 'Product Code, Stock Code, SKU, Code, Item No, Product No, Part No, کوڈ',
     },
     { key: 'secondUnit', label: 'Second Unit', alsoCalled: 'Secondary Unit' },
     { key: 'secondSize', label: 'Second Unit Holds', alsoCalled: 'Conversion Rate' },
