@@ -11,6 +11,7 @@ import type { BillStore } from './billStore';
 import { showsBatches, showsSerials } from './itemLabels';
 import { packName, type Packing } from './itemUnits';
 import {
+  beginsCode,
   figureMeanings,
   findExactItemMatch,
   isBoxScan,
@@ -137,19 +138,23 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     });
   };
 
-  const letQtyWait = (qty: string): void => {
-    change((draft) => withWaitingQty(draft, qty));
+  const letQtyWait = (qty: string, by = change): void => {
+    by((draft) => withWaitingQty(draft, qty));
     const until = store.until(({ draft }) => !waitingRow(draft));
     const notice = { title: `${qty} of the next item`, body: 'Scan it, or enter its name', until };
     // Not where the item follows at once, as from a scanner.
     queueMicrotask(() => waitingRow(getState().draft) && services.notify(notice));
   };
 
-  /** Takes what is typed into the search box. A figure with a star counts the next item, after those that are held back. */
+  /**
+   * Takes what is typed into the search box. A figure with a star counts the next item, after those that are held back, unless
+   * it begins a code such as 25*40*8. A scanner may have typed it, so it goes with the other keys of a scan.
+   */
   const typeSearch = (text: string): void => {
-    const [, qty, search = text] = /^\s*(\d*\.?\d+)\s*\*\s*(.*)$/.exec(text) ?? [];
-    setSearch(search);
-    if (qty) dialogs.addWhenFree(() => letQtyWait(qty));
+    const [, qty, rest = ''] = /^\s*(\d*\.?\d+)\s*\*\s*(.*)$/.exec(text) ?? [];
+    const isQty = qty !== undefined && !beginsCode(text);
+    setSearch(isQty ? rest : text);
+    if (isQty) dialogs.addWhenFree(() => letQtyWait(qty, type));
   };
 
   /** Takes a figure for what it means at this till. If nobody has said that yet, asks, and keeps the answer. */

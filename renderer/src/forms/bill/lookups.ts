@@ -264,6 +264,12 @@ export function itemsMatching(text: string, isWanted = (_: ItemRow): boolean => 
   return [...named, ...found.filter((item) => !named.includes(item) && isWanted(item))];
 }
 
+/** Whether the code of some item begins so. */
+export function beginsCode(text: string): boolean {
+  const typed = `\n${comparable(text.trim())}`;
+  return ITEMS.some((item) => `\n${codeTextOf(item)}`.includes(typed));
+}
+
 /** A cache, because each key in the search box searches all items. */
 const codeTexts = new WeakMap<ItemRow, string>();
 

@@ -656,6 +656,19 @@ describe('rows', () => {
     expect(sold.join(', ') || till.fault()?.replace(/search: | For .*/g, '')).toBe(result);
   });
 
+  it('count nothing by the stars of a code, whether it is typed or scanned', async () => {
+    const till = await openTill(({ db }) => db.exec(`UPDATE products SET code = '25*40*8-TC' WHERE id = ${SOAP}`));
+    const { setSearch, enterSearch, applyBarcode, getState } = till.checkout;
+    const type = (text: string) => [...text].forEach((typed) => setSearch(getState().search + typed));
+    for (const text of ['25*40*8-TC', '25*40', '25*tea']) {
+      type(text);
+      enterSearch();
+    }
+    type('25*');
+    applyBarcode('eggs');
+    expect(till.rows()).toEqual(['2 Piece Soap 10', '25 Box Tea 20', '25 Piece Eggs 5']);
+  });
+
   it('ask whether a figure before something that comes in sizes is the size', async () => {
     const till = await openTill(({ db }) => {
       for (const [id, size] of [
