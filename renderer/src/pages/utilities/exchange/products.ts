@@ -266,7 +266,7 @@ export const itemOf = (row: ListRow): ItemRow | undefined => clearRecordOf(row, 
 /** Whether a cell is what an export says of its item. That has all figures for the item's own unit. */
 export const isAsExported = ({ cells }: ListRow, key: string, item: ItemRow | undefined): boolean =>
   !!item &&
-  COLUMNS.find((column) => column.key === key)?.value(item) === cells[key] &&
+  String(COLUMNS.find((column) => column.key === key)?.value(item) ?? '') === (cells[key] ?? '') &&
   sizeIn(cells[inUnitKey(key)] ?? cells.unit ?? '', item, '') === 1;
 
 /** The name of the unit that an item is counted in: its own one, or the single one that a list prices or counts it in. */
