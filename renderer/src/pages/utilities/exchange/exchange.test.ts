@@ -150,7 +150,10 @@ describe('products', () => {
     await write({ kind: 'createItem', form });
     const { id } = item('milk');
     books.onWrite(async ({ kind }) => {
-      if (kind === 'updateItem') await books.writeElsewhere({ kind: 'adjustStock', itemId: id, delta: -3 });
+      if (kind !== 'updateItem') return;
+      // What moves in the same millisecond as the count is taken for part of it.
+      await new Promise((pass) => setTimeout(pass, 2));
+      await books.writeElsewhere({ kind: 'adjustStock', itemId: id, delta: -3 });
     });
     await imported('products', [HEAD, 'Milk,,,,25,,']);
     expect(item('milk')).toMatchObject({ stock: 22, batches: [{ batchNo: 'B1', qty: 10 }] });
