@@ -1,4 +1,13 @@
-import { ITEMS, getItemById, getItemPack, getItemsByCode, getUnitShort, listedName, packOf } from '#data/books';
+import {
+  ITEMS,
+  getItemById,
+  getItemPack,
+  getItemsByCode,
+  getUnitShort,
+  listedName,
+  packOf,
+  priceRs,
+} from '#data/books';
 import { getSettings, setSettings } from '#data/settings/settingsStore';
 import { leaveList } from '#kit/fields/openList';
 import type { ToastMessage } from '#kit/toasts/notify';
@@ -29,6 +38,7 @@ import {
   type Piece,
 } from './lookups';
 import {
+  lastAddedRow,
   otherRowHolding,
   packingOf,
   rowCountedUp,
@@ -61,7 +71,10 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     const isThere = !serial && rowCountedUp(getState().draft, item, packing) !== undefined;
     const { soundOnScan, focusBarcodeAfterAdd } = getSettings().txnEntry;
     change((draft) => withItem(draft, item, packing, { ...termsFor(draft), serial }));
-    services.notify(addedToast(item, packing, isThere));
+    const { priceEdited, price } = lastAddedRow(getState().draft) ?? {};
+    const toast = addedToast(item, packing, isThere);
+    // Whoever typed it for a remnant may not mean the full cloth after it.
+    services.notify(priceEdited ? { ...toast, body: `${toast.body} at ${priceRs(price)}, as typed before` } : toast);
     if (soundOnScan) playScanBeep();
     if (focusBarcodeAfterAdd) services.focusSearch(true);
   };

@@ -410,6 +410,7 @@ describe('rows', () => {
     setRow(last(), { price: '90', qty: '2' });
     applyBarcode('soap');
     expect(till.rows()).toEqual(['3 Piece Soap 8', '2 Box Soap 90', '1 Piece Soap 8']);
+    expect(till.titles().at(-1)).toBe('Item added: Soap at Rs 8, as typed before');
     setRowUnit(last(), { id: BOX_UNIT_ID });
     expect(till.rows().at(-1)).toBe('1 Box Soap 90');
   });
