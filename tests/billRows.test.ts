@@ -206,6 +206,19 @@ it('takes a figure in the form for a new item into the part that an arrow key we
   await till.getByRole('dialog').waitFor({ state: 'detached' });
 });
 
+it('sells one of a new item whose scanned code has a star in it', async () => {
+  await till.bringToFront();
+  await till.getByLabel(SEARCH_BOX).focus();
+  await scan(till, '25*40*8');
+  const form = till.getByRole('dialog');
+  await form.getByLabel('Item Name').fill('Oil Seal');
+  await form.getByLabel('Sale Price').fill('130');
+  await form.getByRole('button', { name: 'Save', exact: true }).click();
+  await cartIs(till, ['1 Oil Seal 130']);
+  await press(till, 'F3');
+  await cartIs(till, []);
+});
+
 it.each(places)(
   'sells at the %s to nobody whom the typed name did not find, and goes on to the next item',
   async (place) => {

@@ -2,7 +2,7 @@ import { inLatinDigits } from './inLatinDigits';
 
 /** Letters, quotes and dashes that some keyboards and phones write with other codes, though they look alike. */
 const ALIKE: Readonly<Record<string, string>> = {
-  ...{ ي: 'ی', ى: 'ی', ك: 'ک', ه: 'ہ' },
+  ...{ ي: 'ی', ى: 'ی', ك: 'ک', ه: 'ہ', ھ: 'ہ' },
   ...{ '“': '"', '”': '"', '″': '"', '‘': "'", '’': "'", '′': "'", '–': '-' },
 };
 
@@ -15,7 +15,7 @@ const plain = (letters: string): string =>
   inLatinDigits(letters)
     .normalize('NFD')
     .replace(MARKS, '')
-    .replace(/[يىكه“”″‘’′–]/g, (letter) => ALIKE[letter] ?? letter);
+    .replace(/[يىكهھ“”″‘’′–]/g, (letter) => ALIKE[letter] ?? letter);
 
 /** A text for searches and comparisons: neither case nor accents count, nor the keyboard that wrote it. */
 export const comparable = (text: string): string => text.toLowerCase().replace(NOT_ASCII, plain);

@@ -9,6 +9,7 @@ const BOOKS = [
   'Pir-e-Kamil',
   'بانگِ درا',
   'آبِ حیات',
+  'کھدر سفید',
 ];
 
 it.each([
@@ -23,6 +24,8 @@ it.each([
   ['pir e kamil', [BOOKS[3]]],
   ['بانگ درا', [BOOKS[4]]],
   ['اب حيات', [BOOKS[5]]],
+  ['کہدر', [BOOKS[6]]],
+  ['كهدر', [BOOKS[6]]],
 ])('finds with "%s" what has it, or its words in any order', (typed, books) =>
   expect(BOOKS.filter((book) => finderFor(typed)(comparable(book)))).toEqual(books),
 );

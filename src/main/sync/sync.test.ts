@@ -4,6 +4,7 @@ import { resolveRole } from '#shared/permissions/roles';
 import { HOST_DEFAULTS } from '#shared/settings/defaults';
 import { mergeIn } from '#shared/settings/merge';
 import type { HostSettings } from '#shared/settings/settings';
+import { askForSeries } from '#shared/sync/books/series';
 import type { apiFetch } from '#shared/sync/client';
 import { PUSH_WAIT_MS, type SyncSteps } from '#shared/sync/engine';
 import type { SyncRun } from '#shared/sync/run';
@@ -21,7 +22,7 @@ const ADD_BRAND = [{ sql: "INSERT INTO brands (name) VALUES ('Lux')" }];
 const silent = { info: () => undefined, warn: () => undefined, error: () => undefined };
 
 /** A host whose steps and cloud are those of the test. */
-function host(given: Partial<SyncSteps> = {}, answer: typeof apiFetch = async () => ({})) {
+function host(given: Partial<SyncSteps> = {}, answer: typeof apiFetch = async () => ({}), hasOtherTills = true) {
   const { db } = openTestDatabase();
   const erp = new ErpService(() => db, { pushExcept: () => undefined, isLoadedFor: () => true }, silent);
   const state = { settings: structuredClone<HostSettings>(HOST_DEFAULTS), isSaleOpen: false };
@@ -47,7 +48,7 @@ function host(given: Partial<SyncSteps> = {}, answer: typeof apiFetch = async ()
     },
     isSaleOpen: () => state.isSaleOpen,
     secrets: { get: async () => undefined, set: async () => undefined },
-    hasOtherTills: true,
+    hasOtherTills,
     tellSettings: () => undefined,
     send,
   });
@@ -91,6 +92,20 @@ it('runs feed, push and pull once for two starts, and notes a success only when 
   expect([lastSuccessAt, state.settings.sync?.lastSyncedAt]).toEqual([expect.any(String), lastSuccessAt]);
   expect(productUpdateCheckpoint).toBe(toMysqlDateTime(lastRunAt));
 });
+
+it.each([
+  [false, ''],
+  [true, 'KM'],
+])(
+  'numbers its documents as before after its computer got another name, unless other tills may: %s',
+  async (others, series) => {
+    // The service takes it for another till.
+    const { engine, state } = host({ push: askForSeries }, async () => ({ series: 'KM' }), others);
+    state.settings.sync = { series: '', till: 'another name' };
+    await engine.start(SESSION);
+    expect(state.settings.sync.series).toBe(series);
+  },
+);
 
 it('logs its way and where it goes, but not in whose name', async () => {
   const till = host({ push: () => Promise.reject(new Error('No disk.')) });

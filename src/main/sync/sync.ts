@@ -74,7 +74,7 @@ export function openSync(options: SyncOptions) {
   const keepSeries = async (): Promise<void> => {
     const { series, till } = settings.getSettings().sync ?? {};
     // The till that a data folder was copied from goes on in its series.
-    const isTaken = till !== undefined && till !== deviceId && (options.hasOtherTills || series !== '');
+    const isTaken = options.hasOtherTills && till !== undefined && till !== deviceId;
     const own = isTaken ? newSeries() : series;
     if (own !== undefined && till !== deviceId) await setSeries(own);
     await erp.changeInBackground(async (exec) => {

@@ -1,4 +1,13 @@
-import { ITEMS, getItemById, getItemPack, getItemsByCode, getUnitShort, listedName, packOf } from '#data/books';
+import {
+  ITEMS,
+  getItemById,
+  getItemPack,
+  getItemsByCode,
+  getUnitShort,
+  listedName,
+  packOf,
+  priceRs,
+} from '#data/books';
 import { getSettings, setSettings } from '#data/settings/settingsStore';
 import { leaveList } from '#kit/fields/openList';
 import type { ToastMessage } from '#kit/toasts/notify';
@@ -11,6 +20,7 @@ import type { BillStore } from './billStore';
 import { showsBatches, showsSerials } from './itemLabels';
 import { packName, type Packing } from './itemUnits';
 import {
+  beginsCode,
   figureMeanings,
   findExactItemMatch,
   isBoxScan,
@@ -29,6 +39,7 @@ import {
 } from './lookups';
 import {
   findRow,
+  lastAddedRow,
   otherRowHolding,
   packingOf,
   rowCountedUp,
@@ -61,7 +72,10 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     const isThere = !serial && rowCountedUp(getState().draft, item, packing) !== undefined;
     const { soundOnScan, focusBarcodeAfterAdd } = getSettings().txnEntry;
     change((draft) => withItem(draft, item, packing, { ...termsFor(draft), serial }));
-    services.notify(addedToast(item, packing, isThere));
+    const { priceEdited, price } = lastAddedRow(getState().draft) ?? {};
+    const toast = addedToast(item, packing, isThere);
+    // Whoever typed it for a remnant may not mean the full cloth after it.
+    services.notify(priceEdited ? { ...toast, body: `${toast.body} at ${priceRs(price)}, as typed before` } : toast);
     if (soundOnScan) playScanBeep();
     if (focusBarcodeAfterAdd) services.focusSearch(true);
   };
@@ -138,19 +152,23 @@ export function itemEntry<Draft extends BillDraft>(store: BillStore<Draft>) {
     });
   };
 
-  const letQtyWait = (qty: string): void => {
-    change((draft) => withWaitingQty(draft, qty));
+  const letQtyWait = (qty: string, by = change): void => {
+    by((draft) => withWaitingQty(draft, qty));
     const until = store.until(({ draft }) => !waitingRow(draft));
     const notice = { title: `${qty} of the next item`, body: 'Scan it, or enter its name', until };
     // Not where the item follows at once, as from a scanner.
     queueMicrotask(() => waitingRow(getState().draft) && services.notify(notice));
   };
 
-  /** Takes what is typed into the search box. A figure with a star counts the next item, after those that are held back. */
+  /**
+   * Takes what is typed into the search box. A figure with a star counts the next item, after those that are held back, unless
+   * it begins a code such as 25*40*8. A scanner may have typed it, so it goes with the other keys of a scan.
+   */
   const typeSearch = (text: string): void => {
-    const [, qty, search = text] = /^\s*(\d*\.?\d+)\s*\*\s*(.*)$/.exec(text) ?? [];
-    setSearch(search);
-    if (qty) dialogs.addWhenFree(() => letQtyWait(qty));
+    const [, qty, rest = ''] = /^\s*(\d*\.?\d+)\s*\*\s*(.*)$/.exec(text) ?? [];
+    const isQty = qty !== undefined && !beginsCode(text);
+    setSearch(isQty ? rest : text);
+    if (isQty) dialogs.addWhenFree(() => letQtyWait(qty, type));
   };
 
   /** Takes a figure for what it means at this till. If nobody has said that yet, asks, and keeps the answer. */
@@ -376,7 +394,7 @@ function pieceWith(code: string, isReturn: boolean): Piece | undefined {
 /** A new item for a text that was typed to find one: its name, unless it looks like a code. */
 export function newItemFrom(typed: string): NonNullable<EntryState['newItemFor']> {
   const text = typed.trim();
-  const isCode = /\d/.test(text) && !/\s/.test(text);
+  const isCode = /\d/.test(text) && !(/\s/.test(text) && /\p{L}/u.test(text));
   return isCode ? { pendingBarcodeValue: text } : { pendingName: text };
 }
 

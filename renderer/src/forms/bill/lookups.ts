@@ -146,8 +146,8 @@ export function qtyProblem(text: string, bill: Rows): string | undefined {
   const typed = text.trim();
   const [, before, rest = ''] = /^(\d*\.?\d+)(?: |(?=\p{L}+ ))(.*\p{L}.*)$/u.exec(typed) ?? [];
   const [, name, behind] = /^(.*\p{L}.*) (\d{1,3}|\d*\.\d+)$/u.exec(typed) ?? [];
-  // Alone, or before a star that would have gone if it were a quantity.
-  const [, figure] = /^(-?\d[\d.,/ ]*)(?:[x×]?$|\*)/i.exec(typed) ?? [];
+  // Before a star that would have gone if it were a quantity, or alone. It is at most as long as "1 1/2" then, or else a code.
+  const [figure] = /^-?\d[\d.,/ ]*\*|^-?\d{1,3}([.,/ ]+\d{0,3}){0,2}[x×]?$/i.exec(typed) ?? [];
   const qty = figure ? undefined : (before ?? behind);
   // Each search goes through all items, and this is asked at each key.
   if (!qty && !figure) return undefined;
@@ -155,7 +155,7 @@ export function qtyProblem(text: string, bill: Rows): string | undefined {
   const isMeant = (item: ItemRow): boolean =>
     before ? isOfName(before, rest, item) : itemsNamed(name ?? '').length === 0;
   if (found && (waitingRow(bill) || isMeant(found))) return undefined;
-  if (!qty) return soldQtyProblem(typedFigure(figure ?? ''));
+  if (!qty) return soldQtyProblem(typedFigure(figure ?? '', '×'));
   const [one] = before ? [] : itemsMatching(name ?? '');
   // Behind something that comes in sizes it is a new one.
   if (!before && (!one || one.size)) return undefined;
@@ -262,6 +262,12 @@ export function itemsMatching(text: string, isWanted = (_: ItemRow): boolean => 
   const codes = text.trim().length < SHORTEST_PART_OF_CODE ? undefined : codesOf;
   const found = bestMatches(ITEMS, text, fullName, codes);
   return [...named, ...found.filter((item) => !named.includes(item) && isWanted(item))];
+}
+
+/** Whether the code of some item begins so. */
+export function beginsCode(text: string): boolean {
+  const typed = `\n${comparable(text.trim())}`;
+  return ITEMS.some((item) => `\n${codeTextOf(item)}`.includes(typed));
 }
 
 /** A cache, because each key in the search box searches all items. */

@@ -25,14 +25,13 @@ export function findShortItems(sold: Pieces, before?: Pieces): ItemRow[] {
 export const findOutOfStockItem = ({ rows, soldRows = [] }: BillDraft): ItemRow | undefined =>
   findShortItems(piecesOn(rows), piecesOn(soldRows))[0];
 
-/** How much of an item is left, if any, in each unit in which it can still be sold: 100.12 litres or 27 gallons. */
+/** How much of an item can be sold, if any, in each of its units: 66.385 metres or 72.599 gaz. Rounded up, it would be refused. */
 export function leftInStock({ id, stock }: ItemRow): string | undefined {
   const left = getItemUnits(id).map(({ short, factor, isBase }) => {
-    const many = num(stock) / factor;
-    return { short, many: isBase ? many : Math.floor(withoutDust(many)) };
+    const many = Math.floor(withoutDust((num(stock) / factor) * 1000)) / 1000;
+    return many >= 1 || (isBase && many > 0) ? `${formatNum(many)} ${short}`.trim() : '';
   });
-  const some = left.filter(({ many }) => many > 0).map(({ short, many }) => `${formatNum(many)} ${short}`.trim());
-  return some.join(' or ') || undefined;
+  return left.filter(Boolean).join(' or ') || undefined;
 }
 
 export const shortageOf = (item: ItemRow): string => `${listedName(item)}: ${leftInStock(item) ?? 'none'} in stock`;

@@ -121,3 +121,23 @@ it.each<[LedgerDocKey, string, { cash?: number; bank?: number; payments: string[
     expect((await hydrateAll(shop.exec)).ledger).toMatchObject([{ total: corrected.total, paid: 1000 - open }]);
   }
 });
+
+it.each<[LedgerDocKey, Partial<LedgerDraft>, string[]]>([
+  ['sale-invoices', { balance: 0 }, ['cash 400 before', 'cash 600 today']],
+  ['purchase-bills', { balance: 0 }, ['cash -400 before', 'cash -600 today']],
+  ['sale-invoices', { balance: 0, ...onBank }, ['cash 400 before', 'bank 600 today']],
+  ['sale-invoices', { ...onBank }, ['bank 400 before']],
+  ['payment-in', { total: 1500 }, ['cash 1500 before']],
+])(
+  '%s with %j has what is new in the money of today, and what is corrected in that of its day',
+  async (docKey, changes, entries) => {
+    const shop = openTestShop();
+    await shop.post(draftOf(docKey, isPayment(docKey) ? {} : { balance: 600 }));
+    shop.db.exec("UPDATE bank_go SET timestamp = '2025-01-02T09:00:00.000Z'");
+    await saveAgain(shop, docKey, changes);
+    const stored =
+      shop.rows(`SELECT concat_ws(' ', a_type, CAST(price AS INTEGER), iif(timestamp LIKE '2025%', 'before', 'today')) AS text
+    FROM bank_go JOIN accounts USING (a_id) ORDER BY bank_go.id`);
+    expect(stored.map(({ text }) => text)).toEqual(entries);
+  },
+);

@@ -28,7 +28,7 @@ export async function paymentsOfReplaced(
 /**
  * How an edited document is paid. Its payments stay as they are: cleared, bounced, made by another device, or without
  * an entry. Only what the edit adds to the paid sum or takes from it moves money, in the way that the document names
- * now. If no more is paid, another way corrects how all of it was paid.
+ * now, and what it adds is of today. If no more is paid, another way corrects how all of it was paid on its day.
  */
 export function paymentsOfEdited(draft: LedgerDraft, stored: LedgerTxnRow, itsPayments: readonly Payment[]): PaidWith {
   const said = settlementOf(draft);
@@ -37,7 +37,9 @@ export function paymentsOfEdited(draft: LedgerDraft, stored: LedgerTxnRow, itsPa
   const change = balanceOrNothing(said.paid - stored.paid);
   const isPaidAsBefore = said.method === before.method && said.account === before.account;
   const getsMore = change > 0 && !isPayment(draft.docKey);
-  if (draft.docKey !== stored.docKey || (!isPaidAsBefore && !getsMore)) return paymentsOfNew(draft);
+  if (draft.docKey !== stored.docKey) return paymentsOfNew(draft);
+  const [latest] = itsPayments.flatMap(({ entries }) => entries).reverse();
+  if (!isPaidAsBefore && !getsMore) return paymentsOfNew(draft, latest?.timestamp);
   // What a return left on credit is no money that was paid back.
   const payments = isReturn(draft.docKey) ? itsPayments.filter(({ method }) => !isOnCredit(method)) : itsPayments;
   if (change === 0) return { paid: stored.paid, payments };
@@ -48,16 +50,10 @@ export function paymentsOfEdited(draft: LedgerDraft, stored: LedgerTxnRow, itsPa
 
 const sumOf = (payments: readonly Payment[]): number => payments.reduce((sum, { amount }) => sum + amount, 0);
 
-/** Adds to the payment made in the same way, which becomes the latest. A cheque can't grow, so there is one more. */
+/** Adds a payment, whose money is in the drawer or the bank since today. A payment of its own has a wrong sum corrected. */
 function raised(draft: LedgerDraft, said: Settlement, payments: readonly Payment[], more: number): readonly Payment[] {
-  const grows = payments.find(
-    ({ method, entries }) =>
-      method === said.method &&
-      !isByCheque(method) &&
-      (said.account === null || entries.some(({ account }) => said.account === 'cash' || account === said.account)),
-  );
-  if (!grows) return [...payments, ...newPayments(draft, { ...said, paid: more })];
-  return [...payments.filter((payment) => payment !== grows), changedBy(draft, grows, more)];
+  if (isPayment(draft.docKey)) return payments.map((payment) => changedBy(draft, payment, more));
+  return [...payments.filter(({ amount }) => amount !== 0), ...newPayments(draft, { ...said, paid: more })];
 }
 
 /** Takes from the latest payments first. Cheques come last, and stay as written when only the total went down. */

@@ -68,19 +68,25 @@ export function isAccountedFor(draft: LedgerDraft, before?: LedgerDraft): boolea
   );
 }
 
-/** The payment that is made when a document is saved. One of 0 keeps the bank account that an unpaid one names. */
-export function newPayments({ docKey, type, ref }: LedgerDraft, { paid, method, account }: Settlement): Payment[] {
+/**
+ * The payment that is made when a document is saved, now or at another time. One of 0 keeps the bank account that an unpaid one
+ * names.
+ */
+export function newPayments(
+  { docKey, type, ref }: LedgerDraft,
+  { paid, method, account }: Settlement,
+  timestamp?: MoneyEntry['timestamp'],
+): Payment[] {
   if (paid <= 0 && !(goesThroughBank(method) && account !== null)) return [];
   const signedPrice = MONEY_SIGN[docKey] * paid;
-  return [
-    { method, amount: paid, entries: account === null ? [] : [{ account, signedPrice, notes: { t: type, r: ref } }] },
-  ];
+  const notes = { t: type, r: ref };
+  return [{ method, amount: paid, entries: account === null ? [] : [{ account, signedPrice, notes, timestamp }] }];
 }
 
 /** A new document is paid by what it says alone. */
-export function paymentsOfNew(draft: LedgerDraft): PaidWith {
+export function paymentsOfNew(draft: LedgerDraft, timestamp?: MoneyEntry['timestamp']): PaidWith {
   const said = settlementOf(draft);
-  return { paid: said.paid, payments: newPayments(draft, said) };
+  return { paid: said.paid, payments: newPayments(draft, said, timestamp) };
 }
 
 /** Stores payments with their entries. The document's own columns are the same for all of them. */

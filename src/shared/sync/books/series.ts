@@ -24,8 +24,10 @@ export async function askForSeries(run: SyncRun): Promise<void> {
     if (series !== run.getSeries()) await run.setSeries(series);
     await run.inTurn((exec) => noteSeries(exec, series, !run.isAlone));
   };
+  // Its own service may know the till by the former name of its computer, and take that for another one.
+  if (run.isAlone) return keep(run.getSeries() ?? '');
   // An empty till can't know which numbers are on the shop's papers already.
-  const isUsedAlone = run.isAlone || (await run.inTurn((exec) => isAny(exec, 'records')));
+  const isUsedAlone = await run.inTurn((exec) => isAny(exec, 'records'));
   // It may sell before the service answers, as that waits for the shop's owner to sign in here.
   if (!isUsedAlone && run.getSeries() === undefined) await keep(newSeries());
   const had = run.getSeries() || (isUsedAlone ? '' : undefined);

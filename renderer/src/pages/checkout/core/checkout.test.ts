@@ -109,9 +109,19 @@ describe('scanning', () => {
     ]);
     await close(till.checkout.closeNewItem);
     expect(till.rows()).toHaveLength(3);
-    till.checkout.setSearch('White sugar ');
+  });
+
+  it.each([
+    ['White sugar ', { pendingName: 'White sugar' }],
+    ['15601/44011', { pendingBarcodeValue: '15601/44011' }],
+    ['0 986 452 041', { pendingBarcodeValue: '0 986 452 041' }],
+    ['1 1/2', null],
+    ['3/4', null],
+  ])('offers to add %j, unless it can be a quantity', async (text, newItem) => {
+    const till = await openTill();
+    till.checkout.setSearch(text);
     till.checkout.enterSearch();
-    expect(till.checkout.getState().newItemFor).toEqual({ pendingName: 'White sugar' });
+    expect(till.checkout.getState().newItemFor).toEqual(newItem);
   });
 
   it('sells a box if the new item has the scanned code on that', async () => {
@@ -400,6 +410,7 @@ describe('rows', () => {
     setRow(last(), { price: '90', qty: '2' });
     applyBarcode('soap');
     expect(till.rows()).toEqual(['3 Piece Soap 8', '2 Box Soap 90', '1 Piece Soap 8']);
+    expect(till.titles().at(-1)).toBe('Item added: Soap at Rs 8, as typed before');
     setRowUnit(last(), { id: BOX_UNIT_ID });
     expect(till.rows().at(-1)).toBe('1 Box Soap 90');
   });
@@ -644,6 +655,19 @@ describe('rows', () => {
     }
     const sold = getState().draft.rows.flatMap(({ itemId, qty, item }) => (itemId ? `${qty} ${item}` : []));
     expect(sold.join(', ') || till.fault()?.replace(/search: | For .*/g, '')).toBe(result);
+  });
+
+  it('count nothing by the stars of a code, whether it is typed or scanned', async () => {
+    const till = await openTill(({ db }) => db.exec(`UPDATE products SET code = '25*40*8-TC' WHERE id = ${SOAP}`));
+    const { setSearch, enterSearch, applyBarcode, getState } = till.checkout;
+    const type = (text: string) => [...text].forEach((typed) => setSearch(getState().search + typed));
+    for (const text of ['25*40*8-TC', '25*40', '25*tea']) {
+      type(text);
+      enterSearch();
+    }
+    type('25*');
+    applyBarcode('eggs');
+    expect(till.rows()).toEqual(['2 Piece Soap 10', '25 Box Tea 20', '25 Piece Eggs 5']);
   });
 
   it('ask whether a figure before something that comes in sizes is the size', async () => {
@@ -1098,6 +1122,22 @@ describe('saving', () => {
     expect(till.checkout.getState().fault).toMatchObject({ field: 'qty', rowKey: box });
   });
 
+  it('names no more than what can be sold of the stock, in each unit', async () => {
+    const metresInGaz = `secondary_unit_id = ${DOZEN}, conversion_rate = 1 / 0.9144`;
+    const till = await openTill(({ db }) =>
+      db.exec(
+        `UPDATE products SET ${metresInGaz} WHERE id = ${SOAP};
+          UPDATE warehouses_products SET quantity = 66.3857 WHERE product_id = ${SOAP}`,
+      ),
+    );
+    till.checkout.applyBarcode('soap');
+    const left = ['66.386', '66.385'].map((qty) => {
+      till.checkout.setRow(till.keyOf(SOAP), { qty });
+      return till.checkout.leftInStock();
+    });
+    expect(left).toEqual(['66.385 Piece or 72.6 Dozen', undefined]);
+  });
+
   it.each([
     [14, false, true],
     [15, false, false],
@@ -1114,7 +1154,7 @@ describe('saving', () => {
       expect(till.checkout.getState().outOfStockItemName).toBe(refused ? 'Soap' : null);
       expect(till.shop.stock(SOAP)).toBe(refused ? stock : stock - 15);
       till.checkout.closeOutOfStock();
-      expect(till.fault()).toBe(refused ? 'qty: Soap: 14 Piece or 1 Box in stock' : null);
+      expect(till.fault()).toBe(refused ? 'qty: Soap: 14 Piece or 1.166 Box in stock' : null);
     },
   );
 });

@@ -23,7 +23,7 @@ import {
 } from './documents';
 import { A_TOTAL, OF_GROUP, type Cells, type ListRow } from './domain';
 import { PARTY_FINDER } from './parties';
-import { ITEM_FINDER, itemOf } from './products';
+import { BILL_ITEM_FINDER } from './products';
 import {
   NOTHING,
   clear,
@@ -35,6 +35,7 @@ import {
   type Doubt,
   type Question,
 } from './question';
+import { clearRecordOf } from './records';
 import { isOfPieces, isSameStock, unitNamedBy, type Mapping } from './table';
 import { ownUnitOf, sizeIn, unitCalled } from './units';
 
@@ -73,7 +74,7 @@ export const ABOUT_BILLS: readonly Question[] = [
   { ...TOTALS, after: 'sums' },
   ...WHOLE_NAMES,
   NAMES_AS_STORED,
-  otherNames(ITEM_FINDER, () => ITEMS, 'item'),
+  otherNames(BILL_ITEM_FINDER, () => ITEMS, 'item'),
   otherNames(PARTY_FINDER, () => PARTIES, 'party'),
   ...UNITS_OF_FIGURES,
   // One row is one bill, and so are the rows with one number.
@@ -319,7 +320,7 @@ export const ABOUT_BILLS: readonly Question[] = [
 ];
 
 const itemIn = (row: ListRow): ItemRow | undefined =>
-  itemOf({ ...row, cells: { name: row.cells.item, itemCode: row.cells.itemCode } });
+  clearRecordOf({ ...row, cells: { ...row.cells, name: row.cells.item } }, BILL_ITEM_FINDER);
 
 /** How many of the unit that its item is counted in one of a row's unit holds, or one of another. */
 const sizeOf = (row: ListRow, unit = textIn(row, 'unit')): number | undefined => sizeIn(unit, itemIn(row), '');

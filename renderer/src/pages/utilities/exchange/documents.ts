@@ -53,7 +53,7 @@ import {
   type ListRow,
 } from './domain';
 import { NAMESAKE, PARTY_FINDER, PARTY_MARKS, isOtherParty, namesakeOf, typed } from './parties';
-import { ITEM_FINDER } from './products';
+import { BILL_ITEM_FINDER } from './products';
 import { onlyOne, recordOf, recordsOf } from './records';
 import { isPackOf, secondUnitOf, unitCalled, unitIn, type UnitOfItem } from './units';
 
@@ -144,7 +144,7 @@ function makeLedgerDomain(docKey: 'sale-invoices' | 'purchase-bills', fallbackPr
       extra('unpaid', 'Unpaid', 'Due, Balance Due, Amount Due, Remaining, Balance, Baqaya, Udhar, بقایا, ادھار'),
       ...PARTY_MARKS.map((field): ImportColumn => ({ ...typed(field), isExtra: true })),
       NAMESAKE,
-      extra('itemCode', 'Item Code', 'Product Code, Barcode, ISBN, SKU, Code'),
+      extra('itemCode', 'Item Code', 'Product Code, Barcode, ISBN, SKU, Code, Part No'),
     ],
     gather: billsIn,
     plan(rows) {
@@ -332,7 +332,7 @@ function lineIn({ cells }: ListRow, cost: number) {
     throw new Refusal(
       `“${itemName}” has no quantity. Write 1 for a charge such as cartage, put a discount in a column of its own, and enter money under Payment-In or Payment-Out`,
     );
-  const item = recordOf({ cells: { name: itemName, itemCode: cells.itemCode } }, ITEM_FINDER);
+  const item = recordOf({ cells: { ...cells, name: itemName } }, BILL_ITEM_FINDER);
   if (!item) throw new Refusal(`item '${itemName}' not found — import Products first`);
   const qty = numberIn('Quantity', cells.qty);
   if (qty <= 0)

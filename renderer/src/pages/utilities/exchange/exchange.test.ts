@@ -8,6 +8,7 @@ import {
   getCategoryName,
   getItemsByName,
   getPartiesByName,
+  getUnitIdByShort,
   lookUpGoneItems,
   getUnitShort,
   write,
@@ -149,7 +150,10 @@ describe('products', () => {
     await write({ kind: 'createItem', form });
     const { id } = item('milk');
     books.onWrite(async ({ kind }) => {
-      if (kind === 'updateItem') await books.writeElsewhere({ kind: 'adjustStock', itemId: id, delta: -3 });
+      if (kind !== 'updateItem') return;
+      // What moves in the same millisecond as the count is taken for part of it.
+      await new Promise((pass) => setTimeout(pass, 2));
+      await books.writeElsewhere({ kind: 'adjustStock', itemId: id, delta: -3 });
     });
     await imported('products', [HEAD, 'Milk,,,,25,,']);
     expect(item('milk')).toMatchObject({ stock: 22, batches: [{ batchNo: 'B1', qty: 10 }] });
@@ -523,6 +527,18 @@ describe('an export', () => {
     expect(['m', 'l'].map((size) => item(`kurta k7 ${size}`).stock)).toEqual([3, 1]);
     expect(item('nail'), 'a scan of the box sells no dozen').toMatchObject(BOX_OF_NAILS);
     expect(SAMPLE_TXNS.filter(({ discount }) => discount)).toMatchObject([{ ref: 'A-2', discount: 103 }, withTax]);
+  });
+
+  it('asks nothing that the books say, such as how many litres are in a can', async () => {
+    await write({ kind: 'createUnit', full: 'Litre', short: 'Ltr' });
+    await write({ kind: 'createUnit', full: 'Can', short: 'Can' });
+    const [unitId, secondaryUnitId] = ['Ltr', 'Can'].map(getUnitIdByShort);
+    await write({
+      kind: 'createItem',
+      form: { name: 'Oil', unitId, secondaryUnitId, conversionRate: 1 / 5, salePrice: 9 },
+    });
+    const shown = shownOf('products', writeCsv(exportOf('products')));
+    expect(shown.filter((text) => !text.startsWith('keep '))).toEqual([]);
   });
 });
 

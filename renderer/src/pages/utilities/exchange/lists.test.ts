@@ -1657,6 +1657,17 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'other name: item code': 'same', shelf: 'change', money: 'change' },
   ],
   [
+    'an item that its supplier calls otherwise, by the dozen',
+    [
+      '“GREEN TEA” has the item code of “Tea” in the books. It is? / [the same product, which keeps its name] / another product',
+      ...WITH_THESE_BILLS,
+      'create No supplier: Purchase of 25 October 2026 · 2 Dozen Tea at Rs 1,800 · Rs 3,600 · cash',
+    ],
+    'purchases',
+    csvOf('Date,Item,Code,Qty,Unit,Rate', '25/10/2026,GREEN TEA,Tea,2,Dozen,1800'),
+    { 'other name: item code': 'same', shelf: 'change', money: 'change' },
+  ],
+  [
     'cartons in one row and what is left beside them in another',
     [
       'The sale price 1400 of “Fanta” is for one? / [Ctn] / Pcs',

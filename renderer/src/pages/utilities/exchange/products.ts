@@ -163,7 +163,7 @@ export const PRODUCTS: ImportExportDomain = {
     {
       key: 'itemCode',
       label: 'Item Code',
-      alsoCalled: 'Product Code, Stock Code, SKU, Code, Item No, Product No, کوڈ',
+      alsoCalled: 'Product Code, Stock Code, SKU, Code, Item No, Product No, Part No, کوڈ',
     },
     { key: 'secondUnit', label: 'Second Unit', alsoCalled: 'Secondary Unit' },
     { key: 'secondSize', label: 'Second Unit Holds', alsoCalled: 'Conversion Rate' },
@@ -255,12 +255,18 @@ export const ITEM_FINDER: Finder<ItemRow> = {
   marksOf: (item) => codesOfItem(item).map(codeKey),
 };
 
+/** The same for the lines of bills, whose unit says how much was bought and not what the code stands on. */
+export const BILL_ITEM_FINDER: Finder<ItemRow> = {
+  ...ITEM_FINDER,
+  marksIn: ({ itemCode }) => ITEM_FINDER.marksIn({ itemCode }),
+};
+
 export const itemOf = (row: ListRow): ItemRow | undefined => clearRecordOf(row, ITEM_FINDER);
 
 /** Whether a cell is what an export says of its item. That has all figures for the item's own unit. */
 export const isAsExported = ({ cells }: ListRow, key: string, item: ItemRow | undefined): boolean =>
   !!item &&
-  COLUMNS.find((column) => column.key === key)?.value(item) === cells[key] &&
+  String(COLUMNS.find((column) => column.key === key)?.value(item) ?? '') === (cells[key] ?? '') &&
   sizeIn(cells[inUnitKey(key)] ?? cells.unit ?? '', item, '') === 1;
 
 /** The name of the unit that an item is counted in: its own one, or the single one that a list prices or counts it in. */

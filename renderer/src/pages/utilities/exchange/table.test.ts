@@ -74,6 +74,8 @@ describe('the columns of a file', () => {
       { name: 'Item Description', unit: 'UOM', category: 'Group', purchasePrice: 'Pur. Rate', stock: 'Qty In Hand' },
     ],
     ['products', ['Item Name', 'Item Description', 'Cash in Hand'], { name: 'Item Name' }],
+    ['products', ['Part Number', 'Description'], { itemCode: 'Part Number', name: 'Description' }],
+    ['purchases', ['Part #', 'Qty'], { itemCode: 'Part #', qty: 'Qty' }],
     ['units', ['Unit Name', 'Short Name'], { full: 'Unit Name', short: 'Short Name' }],
     ['sales', ['Customer', 'Reference No.', 'Cash'], { party: 'Customer', ref: 'Reference No.', paid: 'Cash' }],
     [
