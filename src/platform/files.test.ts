@@ -115,6 +115,7 @@ test.skipIf(!canStartStranger)(
     const read = await Promise.all(Object.keys(files).map((name) => isOpenToOthers(place(name), 'read')));
     expect(read).toEqual([false, true, true, false]);
     expect(await findTheirs([place('home')])).toBeUndefined();
+    expect(await findTheirs([place('home/deep')])).toContain(place('own/all'));
     chmodSync(place('home'), 0o755);
     expect(await findTheirs([place('home')])).toContain(place('home/theirs'));
     make('\u001B[2J', 0o755, STRANGER);

@@ -169,7 +169,9 @@ async function whyOpen(steps: readonly string[], right: keyof typeof RIGHTS): Pr
  */
 export async function findTheirs(
   paths: readonly string[],
-  judge = async (path: string, found: Stats) => (isAnothers(found) ? saysWhose(path) : undefined),
+  judge = async (path: string, found: Stats) =>
+    // It may lead to a folder that others can change.
+    found.isSymbolicLink() ? whyNotOwn(path) : isAnothers(found) ? saysWhose(path) : undefined,
 ): Promise<string | undefined> {
   if (process.platform !== 'linux') return undefined;
   for (const path of paths) {

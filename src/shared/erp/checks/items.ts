@@ -135,7 +135,7 @@ const opened = record('item that the form opened with', {
 
 const COUNT_ANEW = 'Enter the stock once more.';
 /** All that was moved since has to be read. */
-const OLDEST_COUNT_MS = 7 * 24 * 3_600_000;
+const OLDEST_COUNT_MS = 24 * 3_600_000;
 const countedAt = z
   .number(COUNT_ANEW)
   .refine((at) => at > Date.now() - OLDEST_COUNT_MS, COUNT_ANEW)

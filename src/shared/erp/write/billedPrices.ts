@@ -5,8 +5,12 @@ import { PURCHASE_STATUS } from '../codes';
 import { quietly } from './deletions';
 
 const SAME_BILL = 'product_id = line.product_id AND date = line.date AND purchase_id = line.purchase_id';
-/** What one of an item cost in all of a bill, free goods and discounts counted in: 10 at 120 and 2 at 0 cost 100 apiece. */
-const PAID_FOR_ONE = `(SELECT sum(unit_cost * quantity) / sum(base_quantity) FROM purchase_items WHERE ${SAME_BILL})
+/**
+ * What one of an item cost in all of a bill, free goods and discounts counted in: 10 at 120 and 2 at 0 cost 100 apiece. What came to
+ * less than a paisa says nothing.
+ */
+const PAID_FOR_ONE = `(SELECT sum(unit_cost * quantity) / sum(base_quantity) FROM purchase_items WHERE ${SAME_BILL}
+    HAVING sum(unit_cost * quantity) >= 0.005)
   * (1 - coalesce(bill.total_discount / nullif(bill.total, 0), 0))`;
 
 /**

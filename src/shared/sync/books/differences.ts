@@ -1,4 +1,5 @@
 // What one till had otherwise than another, told until somebody has read it.
+import { addTo } from '#basics/sum';
 import { isAny, type ErpExecutor, type SqlStatement } from '../../db/executor';
 import { DEFAULT_WAREHOUSE_ID } from '../../erp/codes';
 import { firstDayOf } from '../../erp/write/parties';
@@ -6,6 +7,7 @@ import { madeFrom } from '../../erp/write/documentRows';
 import { parseChequeStatus } from '../../erp/notes';
 import { PARTY_FIELDS, PARTY_FIELD_NAMES } from '../../records/parties';
 import { num, str } from '../../records/values';
+import { withoutDust } from '../../rules/amounts';
 import { dbDateToDisplay, formatDMY, todayStr } from '../../rules/dates';
 import type { RecordTable } from './forms';
 import { heldFirst, isOwn, lastOfBoth, saidIn, withOutcome, type Joined } from './merge';
@@ -316,10 +318,12 @@ async function told(exec: ErpExecutor, bills: readonly (Body | null)[], gone: st
 
 /** What a bill comes to, and how much was paid with it in each way. */
 function sumsOf({ grand_total, amount, payments }: Body): string {
-  const ways = rowsIn(payments).map((one) => {
+  const paid = new Map<string, number>();
+  for (const one of rowsIn(payments)) {
     const status = parseChequeStatus(one.note);
-    return `${num(one.amount)} by ${status === 'open' ? '' : `${status} `}${str(one.paid_by)}`;
-  });
+    addTo(paid, `${status === 'open' ? '' : `${status} `}${str(one.paid_by)}`, num(one.amount));
+  }
+  const ways = [...paid].map(([way, sum]) => `${withoutDust(sum)} by ${way}`);
   return `total ${num(grand_total ?? amount)}${ways.length > 0 ? `, paid ${ways.join(' and ')}` : ''}`;
 }
 
