@@ -116,7 +116,8 @@ function list(call: CloudCall, table: RecordTable): unknown {
     .map(({ uid, body }) => shown(store, shop, table, uid, JSON.parse(body) as Body));
   // A bill names its bank and no more. What lies there follows from the entries, and a row that doesn't say it changes no
   // till's balance.
-  if (hidesMoney) for (const row of rows) for (const column of ['a_balance', 'a_account']) delete row[column];
+  if (hidesMoney) for (const row of rows) delete row.a_balance;
+  if (table === 'accounts' && closed.has('payments')) for (const row of rows) delete row.a_account;
   if (table === 'companies' && closed.has('deposits')) for (const row of rows) delete row.opening_balance;
   if (table === 'products' && closed.has(PURCHASE_PRICES))
     for (const row of rows)

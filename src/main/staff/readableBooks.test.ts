@@ -19,6 +19,8 @@ async function openHost() {
   const { shop, sound } = await openBusyShop();
   await shop.write({ kind: 'adjustStock', ...sound.adjustStock });
   await shop.write({ kind: 'createParty', form: { name: 'Karim', phone: '0300 1234567', openingBalance: 5000 } });
+  await shop.write({ kind: 'createBankAccount', name: 'Savings', accountNo: 'PK12', opening: 700 });
+  await shop.write({ kind: 'postCashTxn', amount: 50, direction: 'out', desc: 'School fees' });
   const inCash = { ref: 'CASH-1', partyId: null, partyPhone: '+923001234567', note: 'Call when the next come' };
   for (const docKey of ['sale-invoices', 'purchase-bills'] as const) await shop.post(draftOf(docKey, inCash));
   const pushed: ErpDelta[] = [];
@@ -54,6 +56,7 @@ async function seenBy({ erp }: Awaited<ReturnType<typeof openHost>>): Promise<st
   const seen = lists.map(([name]) => name);
   if (changes.parties?.put?.some(({ openingBalance }) => openingBalance)) seen.push('opening balances');
   if (changes.bankAccounts?.put?.some(({ balance }) => balance !== 0)) seen.push('bank balances');
+  if (changes.bankAccounts?.put?.some(({ accountNo }) => accountNo)) seen.push('account numbers');
   if (changes.items?.put?.some(({ purchasePrice }) => purchasePrice)) seen.push('purchase prices');
   const offered = await erp.historyKeys(page, { kind: 'all' });
   for (const table of HISTORY_TABLES) {
@@ -67,7 +70,11 @@ async function seenBy({ erp }: Awaited<ReturnType<typeof openHost>>): Promise<st
       purchases = [],
       proformas = [],
       quotes = [],
+      expenses = [],
+      cashTxns = [],
     } = HISTORY_READINGS[table].build(slice.rows.map(unpack));
+    if (expenses.some(({ row }) => row.item)) seen.push('what was spent on');
+    if (cashTxns.some(({ desc }) => desc)) seen.push('words of the money');
     for (const doc of [...sales, ...purchases, ...proformas, ...quotes]) {
       seen.push(doc.partyId ? doc.docKey : `${doc.docKey} without a party`);
       if (doc.items.length > 0 || doc.note || doc.partyPhone) seen.push(`what ${doc.docKey} say`);
@@ -77,17 +84,19 @@ async function seenBy({ erp }: Awaited<ReturnType<typeof openHost>>): Promise<st
 }
 
 const role = (name: string): PermissionGrid => resolveRole(name).permissions;
-const MONEY = ['bank balances', 'bank_go', 'loanAccounts', 'payments'];
+const WORDS = ['account numbers', 'payments', 'words of the money'];
+const MONEY = ['bank balances', 'bank_go', 'loanAccounts', ...WORDS];
 const ORDERED = ['purchase-order', 'what purchase-order say'];
 const BOUGHT = [...ORDERED, 'what purchase-bills say', 'purchase-bills without a party'];
-const COSTS = ['purchase prices', ...BOUGHT, 'expenseCategories', 'expenses'];
+const COSTS = ['purchase prices', ...BOUGHT, 'expenseCategories', 'expenses', 'what was spent on'];
 const OFFERED = ['proforma', 'sale-order', 'what proforma say', 'what sale-order say'];
 const SOLD = [...OFFERED, 'what sale-invoices say', 'sale-invoices without a party'];
 
 it.each<[string, PermissionGrid, hidden: string[]]>([
   ['a manager', role('manager'), []],
-  // Their reports show everything.
-  ['a stock keeper', role('stockkeeper'), []],
+  // Their reports add up all the money, and name none of it.
+  ['a stock keeper', role('stockkeeper'), WORDS],
+  ['who only reads reports', makeGrid({ reports: { view: true } }), [...WORDS, 'what was spent on']],
   ['a cashier', role('cashier'), [...COSTS, 'adjustment_items']],
   ['a salesman', role('salesman'), [...MONEY, ...COSTS, 'adjustment_items']],
   // What a party owes, or is owed, follows from the bills, but not from what stands on them.

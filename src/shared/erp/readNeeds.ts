@@ -1,7 +1,7 @@
 import { isMet, type Need, type Right } from '../permissions/needs';
 import type { PermissionGrid, PermissionModuleKey } from '../permissions/permissions';
 import type { BookTable } from './read/columns';
-import { PURCHASE_PRICES } from './read/reading';
+import { EXPENSE_NOTES, PURCHASE_PRICES } from './read/reading';
 
 /** Their pages show, check or fill all of the books. */
 const ALL = ['reports', 'utilities'] as const;
@@ -18,7 +18,7 @@ const GOODS = viewersOf('items', 'sale', 'purchase');
 const TRADE = viewersOf('parties', 'sale', 'purchase');
 
 /** Who may read each table: roles with a page that needs it. Parts of a record go with it, unless they stand here. */
-const READ_NEEDS: { readonly [Part in BookTable | typeof PURCHASE_PRICES]?: Need } = {
+const READ_NEEDS: { readonly [Part in BookTable | typeof PURCHASE_PRICES | typeof EXPENSE_NOTES]?: Need } = {
   // A cheque names its party. What that owed when the shop began with it goes with the trade.
   companies: viewersOf('parties', 'sale', 'purchase', 'cashbank'),
   products: GOODS,
@@ -38,10 +38,13 @@ const READ_NEEDS: { readonly [Part in BookTable | typeof PURCHASE_PRICES]?: Need
   adjustment_items: viewersOf(),
   expense_categories: viewersOf('purchase'),
   expenses: viewersOf('purchase'),
+  // Reports add up what was spent, and what lies in the bank. They say no more of it.
+  [EXPENSE_NOTES]: ['purchase.view', 'utilities.view'],
   // A bill names the bank that was paid into. What lies there follows from the entries.
   accounts: viewersOf('sale', 'purchase', 'cashbank'),
   bank_go: viewersOf('cashbank'),
-  payments: viewersOf('cashbank'),
+  // With these go the words of the entries above, and the numbers of the accounts.
+  payments: ['cashbank.view', 'utilities.view'],
 };
 
 /** The tables that somebody may not read, and the purchase prices. */

@@ -7,7 +7,7 @@ import { listDeltaOf, type ListDelta, type MasterChanges, type MasterDomain } fr
 import { hydrateGoneItems, hydrateGoneParties } from './gone';
 import { columnsOf, rowsFor, type BookTable, type Stored, type Touched } from './columns';
 import { hydrateItems, hydrateSaleItems } from './items';
-import { hydrateFiscalYearClose, readBankAccounts, readBankNames, readLoanAccounts } from './money';
+import { hydrateFiscalYearClose, readBankAccounts, readLoanAccounts } from './money';
 import { PURCHASE_PRICES, READS_ALL, type Keys } from './reading';
 
 /** The master data that was touched as it is now, or all of it. What is no longer found is gone. */
@@ -38,8 +38,8 @@ export async function readMasterChanges(
     items,
     goneItems: isAnyGone(items) && mayRead(PURCHASE_PRICES) ? await list('products', hydrateGoneItems) : undefined,
     expenseCategories: await list('expense_categories', hydrateExpenseCategories),
-    bankAccounts: await list('accounts', mayRead('bank_go') ? readBankAccounts : readBankNames),
-    loanAccounts: mayRead('bank_go') ? await list('accounts', readLoanAccounts) : undefined,
+    bankAccounts: await list('accounts', readBankAccounts(mayRead)),
+    loanAccounts: mayRead('bank_go') ? await list('accounts', readLoanAccounts(mayRead)) : undefined,
     fiscalYearClose: !touched || touched.has('fiscal_year_closes') ? await hydrateFiscalYearClose(exec) : undefined,
   } satisfies Record<MasterDomain, unknown>;
 }

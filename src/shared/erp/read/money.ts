@@ -26,22 +26,32 @@ import {
 } from '../codes';
 import { decodeMoneyNotes, parseChequeStatus } from '../notes';
 import { columnsOf, rowsFor, type Stored } from './columns';
-import { reading, type Keys, type Select } from './reading';
+import { EXPENSE_NOTES, READS_ALL, reading, type Keys, type Select } from './reading';
 
-/** Bank accounts, oldest first. Their opening balance isn't stored: `withOpening` works it out from the entries. */
-export const readBankAccounts = async (exec: ErpExecutor, keys?: Keys): Promise<BankAccountRow[]> =>
-  (await readAccounts(exec, A_TYPE_BANK, keys)).map(mapBankAccountRow);
-
-/** The same for those who choose a bank on a bill, but may not know what lies there. */
-export const readBankNames = async (exec: ErpExecutor, keys?: Keys): Promise<BankAccountRow[]> =>
-  (await readBankAccounts(exec, keys)).map((account) => ({ ...account, accountNo: '', balance: 0, opening: 0 }));
+/**
+ * Bank accounts, oldest first. Their opening balance isn't stored: `withOpening` works it out from the entries. Some may choose a bank on
+ * a bill and not know what lies there.
+ */
+export const readBankAccounts =
+  (mayRead = READS_ALL) =>
+  async (exec: ErpExecutor, keys?: Keys): Promise<BankAccountRow[]> =>
+    (await readAccounts(exec, A_TYPE_BANK, keys)).map((account) => ({
+      ...mapBankAccountRow(account),
+      ...(!mayRead('payments') && { accountNo: '' }),
+      ...(!mayRead('bank_go') && { balance: 0, opening: 0 }),
+    }));
 
 /** Loan accounts, oldest first. */
-export const readLoanAccounts = async (exec: ErpExecutor, keys?: Keys): Promise<LoanAccountRow[]> =>
-  (await readAccounts(exec, A_TYPE_LOAN, keys)).map(mapLoanAccountRow);
+export const readLoanAccounts =
+  (mayRead = READS_ALL) =>
+  async (exec: ErpExecutor, keys?: Keys): Promise<LoanAccountRow[]> =>
+    (await readAccounts(exec, A_TYPE_LOAN, keys)).map((account) => ({
+      ...mapLoanAccountRow(account),
+      ...(!mayRead('payments') && { name: '' }),
+    }));
 
-const EXPENSE_ROWS: Select<Stored<'expenses'> & { bank_account_id: number | null }> = (among) =>
-  `SELECT ${columnsOf('expenses')},
+const EXPENSE_ROWS: Select<Stored<'expenses'> & { bank_account_id: number | null }> = (among, mayRead) =>
+  `SELECT ${columnsOf('expenses', mayRead(EXPENSE_NOTES) ? undefined : 'note')},
     (SELECT leg.a_id FROM bank_go AS leg WHERE leg.item_id = expenses.id AND leg.type = ${EXPENSE_LEG_TYPE} LIMIT 1) AS bank_account_id
   FROM expenses WHERE ${among('expenses.id')} ORDER BY expenses.id`;
 
@@ -52,9 +62,12 @@ export const EXPENSES = reading([EXPENSE_ROWS], (expenses) => ({
 
 type StoredEntry = Stored<'bank_go'> & { v_no: string | null };
 
+const WITHOUT_WORDS = `iif(json_valid(entry.notes), json_remove(entry.notes, '$.d', '$.r'), NULL)`;
+
 // CROSS JOIN keeps the order of the two: the entries are found by their keys, not by going through each account's.
-const ENTRY_ROWS: Select<StoredEntry & Pick<Stored<'accounts'>, 'a_type'>> = (among) =>
-  `SELECT entry.id, entry.a_id, entry.timestamp, entry.price, entry.notes, entry.source, entry.type, entry.item_id, account.a_type,
+const ENTRY_ROWS: Select<StoredEntry & Pick<Stored<'accounts'>, 'a_type'>> = (among, mayRead) =>
+  `SELECT entry.id, entry.a_id, entry.timestamp, entry.price, ${mayRead('payments') ? 'entry.notes' : WITHOUT_WORDS} AS notes,
+    entry.source, entry.type, entry.item_id, account.a_type,
     iif(entry.type = ${DEPOSIT_LEG_TYPE}, (SELECT v_no FROM deposits WHERE id = entry.item_id), NULL) AS v_no
   FROM bank_go AS entry CROSS JOIN accounts AS account ON account.a_id = entry.a_id
   WHERE ${among('entry.id')} ORDER BY entry.id`;

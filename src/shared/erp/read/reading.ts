@@ -9,8 +9,9 @@ export interface KeyRange {
 }
 
 export const PURCHASE_PRICES = 'purchase prices';
-/** Whether whoever asks may read a table, or what items cost the shop. */
-export type MayRead = (part: TableName | typeof PURCHASE_PRICES) => boolean;
+export const EXPENSE_NOTES = 'notes of expenses';
+/** Whether whoever asks may read a table, what items cost the shop, or what it spent money on. */
+export type MayRead = (part: TableName | typeof PURCHASE_PRICES | typeof EXPENSE_NOTES) => boolean;
 export const READS_ALL: MayRead = () => true;
 
 /** A SELECT of rows of one shape. `among` gives the condition that a column holds one of the keys asked for. */
