@@ -6,6 +6,7 @@ import { madeFrom } from '../../erp/write/documentRows';
 import { parseChequeStatus } from '../../erp/notes';
 import { PARTY_FIELDS, PARTY_FIELD_NAMES } from '../../records/parties';
 import { num, str } from '../../records/values';
+import { withoutDust } from '../../rules/amounts';
 import { dbDateToDisplay, formatDMY, todayStr } from '../../rules/dates';
 import type { RecordTable } from './forms';
 import { heldFirst, isOwn, lastOfBoth, saidIn, withOutcome, type Joined } from './merge';
@@ -306,10 +307,13 @@ async function told(exec: ErpExecutor, bills: readonly (Body | null)[], gone: st
 
 /** What a bill comes to, and how much was paid with it in each way. */
 function sumsOf({ grand_total, amount, payments }: Body): string {
-  const ways = rowsIn(payments).map((one) => {
-    const status = parseChequeStatus(one.note);
-    return `${num(one.amount)} by ${status === 'open' ? '' : `${status} `}${str(one.paid_by)}`;
-  });
+  const paid = new Map<string, number>();
+  for (const { note, paid_by, amount: sum } of rowsIn(payments)) {
+    const status = parseChequeStatus(note);
+    const way = `${status === 'open' ? '' : `${status} `}${str(paid_by)}`;
+    paid.set(way, withoutDust((paid.get(way) ?? 0) + num(sum)));
+  }
+  const ways = [...paid].map(([way, sum]) => `${sum} by ${way}`);
   return `total ${num(grand_total ?? amount)}${ways.length > 0 ? `, paid ${ways.join(' and ')}` : ''}`;
 }
 
