@@ -933,21 +933,28 @@ it('tells of no closed year that a till has come to know with its sales', async 
   for (const till of [front, back, fresh]) expect((await till.sync()).differences).toEqual([]);
 });
 
-it('takes a cheque for cleared that one till has paid in and the other marked as bounced', async () => {
-  const partyId = (await front.books()).parties[0]?.id ?? 0;
-  const cheque = { date: '10/03/2025', ref: 'A-1', amount: 500, direction: 'in' } as const;
-  await front.write({ kind: 'createCheque', ...cheque, partyId });
-  await untilQuiet(front, back);
-  const idOn = async (till: TestTill) => (await till.books()).cheques[0]?.id ?? 0;
-  const clear = { kind: 'settleCheque', result: 'cleared', destination: 'cash' } as const;
-  await front.write({ ...clear, id: await idOn(front) });
-  await back.write({ kind: 'settleCheque', id: await idOn(back), result: 'bounced' });
-  await untilQuiet(front, back);
-  for (const till of [front, back]) {
-    expect(await shown(till)).toMatchObject({ cash: 500, cheques: [{ status: 'cleared' }] });
-    await expect(till.write({ ...clear, id: await idOn(till) })).rejects.toThrow('already been cleared');
-  }
-});
+it.each([
+  ['the first', 0],
+  ['the second', 1],
+])(
+  'takes a cheque for cleared that one till has paid in and the other marked as bounced, if %s syncs first',
+  async (_who, first) => {
+    const partyId = (await front.books()).parties[0]?.id ?? 0;
+    const cheque = { date: '10/03/2025', ref: 'A-1', amount: 500, direction: 'in' } as const;
+    await front.write({ kind: 'createCheque', ...cheque, partyId });
+    await untilQuiet(front, back);
+    const idOn = async (till: TestTill) => (await till.books()).cheques[0]?.id ?? 0;
+    const clear = { kind: 'settleCheque', result: 'cleared', destination: 'cash' } as const;
+    await front.write({ ...clear, id: await idOn(front) });
+    await back.write({ kind: 'settleCheque', id: await idOn(back), result: 'bounced' });
+    await untilQuiet(...(first === 0 ? [front, back] : [back, front]));
+    for (const till of [front, back]) {
+      expect(await shown(till)).toMatchObject({ cash: 500, cheques: [{ status: 'cleared' }] });
+      expect((await till.sync()).differences).toEqual([expect.stringMatching(/^Cheque A-1 was withdrawn on one till/)]);
+      await expect(till.write({ ...clear, id: await idOn(till) })).rejects.toThrow('already been cleared');
+    }
+  },
+);
 
 it.each(['before', 'after'])(
   'keeps what the tax authority has answered %s another till corrected the sale, and the correction',
@@ -983,14 +990,13 @@ it('tells that two tills have paid one cheque into two accounts', async () => {
     const payIn = { kind: 'settleCheque', result: 'cleared', destination: 'bank' } as const;
     await till.write({ ...payIn, id: cheques[0]?.id ?? 0, bankAccountId: bankAccounts[at]?.id });
   }
-  await untilQuiet(front, back);
+  await untilQuiet(back, front);
   for (const till of [front, back]) {
     expect((await shown(till)).banks).toMatchObject([{ balance: 0 }, { balance: 500 }]);
-    expect((await till.sync()).differences).toEqual([
-      expect.stringMatching(
-        /was changed on two tills. .*: total 500, through “Meezan”. .*: total 500, through “Habib”$/,
-      ),
-    ]);
+    const [line] = (await till.sync()).differences;
+    expect(line).toMatch(/was changed on two tills. .*: total 500, through “Meezan”. .*: total 500, through “Habib”$/);
+    const { ledger } = await till.books();
+    expect(line?.split(' ')[0]).toBe(ledger[0]?.ref);
   }
 });
 

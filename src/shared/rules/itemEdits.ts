@@ -2,7 +2,7 @@ import { changesOf } from '../records/changes';
 import type { ItemChanges, ItemEdit, ItemRow } from '../records/items';
 import { roundToCents, withoutDust } from './amounts';
 import { batchesAfter } from './batches';
-import { boxSizeAfter, costsWhatIsInIt, packOfItem } from './packs';
+import { boxSizeAfter, costsWhatIsInIt, pricedSize } from './packs';
 import { priceFromMrp } from './prices';
 
 // Of two windows each stores only what its user changed. Fields that only make sense together are listed here.
@@ -94,8 +94,8 @@ export function withPricesThatFollow<Changes extends Partial<ItemPrices>>(
 ): Changes {
   const fitting = { ...changes };
   const after = { ...stored, ...definedOf(changes) };
-  const sizeBefore = packOfItem(stored)?.size ?? 0;
-  const size = packOfItem(after)?.size ?? 0;
+  const sizeBefore = pricedSize(stored);
+  const size = pricedSize(after);
   for (const [ofPiece, ofBox] of OF_PIECE_AND_BOX) {
     const [was, is] = [stored[ofPiece] * sizeBefore, after[ofPiece] * size];
     let own = after[ofBox];

@@ -23,6 +23,13 @@ export function packOfItem(item: SaysPack): Pack | undefined {
 }
 
 /**
+ * How many base units the unit holds that can have a price of its own: the box, or else the second unit. Loose pieces of what
+ * is counted in dozens often cost more than their part.
+ */
+export const pricedSize = (item: SaysPack): number =>
+  item.packQty && item.packQty !== 1 ? item.packQty : (secondUnitHolds(item) ?? 0);
+
+/**
  * How many a box holds that somebody has `seen`, once its item has other units. It stays the same box beside another second
  * unit. If it is that unit, it gets the new size with it.
  */

@@ -7,6 +7,7 @@ import type { ItemRow } from '#shared/records/items';
 import type { PartyRow } from '#shared/records/parties';
 import { word } from '#shared/records/values';
 import { balanceOrNothing, netOf, partyLedgerDelta } from '#shared/rules/balances';
+import { withPricesThatFollow } from '#shared/rules/itemEdits';
 import { DOC_KINDS, isPayment } from '#shared/rules/documentKinds';
 import { setSettings } from '../settings/settingsStore';
 import { bankTxnsNet, getCashInHand } from './accounts';
@@ -458,6 +459,16 @@ describe('prices', () => {
       getPartyPrice(biscuit, getItemUnitFactor(biscuit, PIECE), 1),
       getPartyPrice(biscuit, packOf(biscuit), 1),
     ]).toEqual(next);
+  });
+
+  it('let a loose piece cost what was typed for it, and go up and down with the dozen', () => {
+    const tape = item(1, { salePrice: 360, unitId: DOZEN, secondaryUnitId: PIECE, conversionRate: 12, boxPrice: 35 });
+    const paid = (partyId: number, price: number) =>
+      txn('sale-invoices', partyId, { partyId, ...line(1, price, 1, DOZEN) });
+    applyHydration({ items: [tape], ledger: ledger(paid(1, 360), paid(2, 300)) });
+    const pieceFor = (partyId: number): number => getPartyPrice(tape, getItemUnitFactor(tape, PIECE), partyId);
+    expect([0, 1, 2].map(pieceFor)).toEqual([35, 35, 25]);
+    expect(withPricesThatFollow({ salePrice: 720 }, tape)).toEqual({ salePrice: 720, boxPrice: 70 });
   });
 
   it('remember what a party last paid for a box that comes in cartons', () => {

@@ -8,7 +8,7 @@ import {
 import type { ItemRow } from '#shared/records/items';
 import { priceOfOne, priceOfUnit, priceThatMakes, withoutDust } from '#shared/rules/amounts';
 import { parseDmy } from '#shared/rules/dates';
-import { packOfItem, type Pack } from '#shared/rules/packs';
+import { packOfItem, pricedSize, type Pack } from '#shared/rules/packs';
 import { isWholesaleQty, lastPaidLine, lastPricedLine } from '#shared/rules/prices';
 import { soldOf } from '#shared/rules/soldLines';
 import { areConverted, conversionFactor, unitFactor } from '#shared/rules/units';
@@ -50,11 +50,11 @@ export const getItemPack = (item: Pick<ItemRow, 'packQty' | 'secondaryUnitId' | 
 export const isBoxLikeUnit = (item: Item, unitId: Id): boolean =>
   !!item && !!unitId && unitId === item.secondaryUnitId && getItemPack(item)?.kind === 'second unit';
 
-/** What a pack of `size` base units costs everybody: what is in it, unless somebody typed a price for it. */
+/** What a unit that holds `size` base units costs everybody: its part of them, unless somebody typed a price for it. */
 export function getUsualPrice(item: ItemRow, size: number, field: 'salePrice' | 'purchasePrice' = 'salePrice'): number {
-  const isPack = size !== 1 && withoutDust(size) === withoutDust(packOf(item));
-  const ofWhole = isPack && (field === 'salePrice' ? item.boxPrice : item.packCost);
-  return charged(ofWhole || item[field] * size, size);
+  const isPriced = size !== 1 && withoutDust(size) === withoutDust(pricedSize(item));
+  const typed = isPriced && (field === 'salePrice' ? item.boxPrice : item.packCost);
+  return charged(typed || item[field] * size, size);
 }
 
 /** What a unit is bought for, before any discount: as typed for the item, or else as the latest bill names it. */
@@ -84,7 +84,7 @@ export const getPartyItemLastPrice = (partyId: Id, itemId: Id, before?: StoredDo
  */
 function lastPriceOf(item: Item, size: number, partyId: Id, before?: StoredDoc): number | undefined {
   if (!partyId || !item) return undefined;
-  const pricedPack = item.boxPrice ? packOf(item) : undefined;
+  const pricedPack = item.boxPrice ? pricedSize(item) : undefined;
   const sets = (line: MovedLine): boolean => {
     const sold = sizeSold(item, line);
     return sold === withoutDust(size) || (sold >= 1 && sold !== pricedPack && size !== pricedPack);
@@ -142,8 +142,9 @@ export function getPartyPrice(item: ItemRow, size: number, partyId: Id, before?:
   if (paid !== undefined) return charged(paid, size);
   const usual = getUsualPrice(item, size);
   const single = getPartyItemLastPrice(partyId, item.id, before);
-  // Who paid the usual price for single pieces still gets the box for less.
-  return single === undefined ? usual : Math.min(usual, charged(single * size, size));
+  // Who paid the usual price for whole ones still gets the box for less, and pays what a loose piece costs.
+  const isSpecial = single !== undefined && single < getUsualPrice(item, 1);
+  return isSpecial ? Math.min(usual, charged(single * size, size)) : usual;
 }
 
 /** A stored line as it was entered: its quantity, the price of one, and its unit as papers name it. */

@@ -1,4 +1,4 @@
-import { getItemById, getUsualPrice, listedName, packOf, setItemPriceAction } from '#data/books';
+import { getItemById, getUsualPrice, listedName, setItemPriceAction } from '#data/books';
 import type { Rights } from '#data/rights/rights';
 import { getSettings } from '#data/settings/settingsStore';
 import type { ItemRow } from '#shared/records/items';
@@ -6,8 +6,8 @@ import { num } from '#shared/records/values';
 import { priceOfOne, withoutDust } from '#shared/rules/amounts';
 import { baseUnitsInOne, type EntryRow } from '#shared/rules/billRows';
 import { withPricesThatFollow } from '#shared/rules/itemEdits';
-import { costsWhatIsInIt, packOfItem } from '#shared/rules/packs';
-import { packName } from './itemUnits';
+import { costsWhatIsInIt, pricedSize } from '#shared/rules/packs';
+import { getItemUnits } from './itemUnits';
 
 /** A price as the question about it shows it. */
 interface ShownChange {
@@ -38,7 +38,7 @@ function detectPriceChanges(rows: readonly EntryRow[]): PriceChange[] {
 function changeBy(typed: readonly EntryRow[], item: ItemRow): PriceChange | undefined {
   const { id: itemId, salePrice, boxPrice } = item;
   const name = listedName(item);
-  const boxSize = packOfItem(item)?.size ?? 1;
+  const boxSize = pricedSize(item);
   const rows = typed
     .filter((row) => row.itemId === itemId)
     .map((row) => ({ unit: row.unit, size: baseUnitsInOne(row), price: num(row.price) }));
@@ -66,8 +66,10 @@ function changeBy(typed: readonly EntryRow[], item: ItemRow): PriceChange | unde
 /** What a box with a price of its own costs once its pieces have another one, with which it goes up and down. */
 function followingBox(item: ItemRow, salePrice: number): ShownChange | undefined {
   const after = { ...item, ...withPricesThatFollow({ salePrice }, item) };
-  const [oldPrice, newPrice] = [getUsualPrice(item, packOf(item)), getUsualPrice(after, packOf(item))];
-  return newPrice === oldPrice ? undefined : { itemName: `${listedName(item)}, ${packName(item)}`, oldPrice, newPrice };
+  const box = getItemUnits(item.id).find(({ factor }) => factor === pricedSize(item));
+  if (!box) return undefined;
+  const [oldPrice, newPrice] = [getUsualPrice(item, box.factor), getUsualPrice(after, box.factor)];
+  return newPrice === oldPrice ? undefined : { itemName: `${listedName(item)}, ${box.short}`, oldPrice, newPrice };
 }
 
 /** The price that was typed for a unit which holds `size` base units. */

@@ -286,12 +286,17 @@ export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: 
   if ((last === 0 && !theirs.body?.made_from) || Math.min(known.version, theirs.version) <= unasked) return false;
   if (known.version === theirs.version || isOwn(known, theirs.version)) return false;
   const own = await bodyHere(exec, known);
-  const { reference_no, v_no, reference } = own ?? theirs.body ?? {};
-  const ref = str(reference_no ?? v_no ?? reference);
   const [later, earlier] = known.version > theirs.version ? [own, theirs.body] : [theirs.body, own];
+  const { reference_no, v_no, reference } = later ?? earlier ?? {};
+  const ref = str(reference_no ?? v_no ?? reference);
   if (!ref) {
     if (!earlier) await exec.writeTx(tellKept(later));
     return false;
+  }
+  if (isPaidAndBounced(later, earlier)) {
+    const how = `Cheque ${ref} was withdrawn on one till, and marked as bounced on another`;
+    await exec.writeTx([tell(`${how}. Its money is in the books. If the bank has sent it back, delete its payment`)]);
+    return true;
   }
   // A proforma goes once it is converted.
   const [made] = known.record_table === 'sales' ? await madeFrom(exec, known.uid) : [];
@@ -302,6 +307,14 @@ export async function noteChangedTwice(exec: ErpExecutor, known: Known, theirs: 
     tell(`${ref} ${changedTwice(known, theirs)}. The later change holds: ${held}. The other was: ${other}`),
   ]);
   return true;
+}
+
+/** Whether one till has made a payment of a party's cheque that another one says bounced. The payment is a record of its own, and stays. */
+function isPaidAndBounced(...edits: (Body | null)[]): boolean {
+  const outcomes = edits.map((cheque) =>
+    cheque?.cheque_no && (cheque.customer_id || cheque.supplier_id) ? parseChequeStatus(cheque.note) : 'open',
+  );
+  return outcomes.includes('cleared') && outcomes.includes('bounced');
 }
 
 /** What two versions of a bill come to, and in what else they differ. */

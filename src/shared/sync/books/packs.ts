@@ -1,7 +1,7 @@
 // The packs of items in records of other tills.
 import type { ErpExecutor } from '../../db/executor';
 import { num, str } from '../../records/values';
-import { boxSizeAfter, packOfItem, type SaysPack } from '../../rules/packs';
+import { boxSizeAfter, pricedSize, type SaysPack } from '../../rules/packs';
 import { readPacks } from '../readPacks';
 import { SAYS_PACKS, knownAs, type Body, type SharedRecord } from './pack';
 
@@ -48,14 +48,14 @@ export function withFittingBox(item: Body, edits: readonly Body[]): Body {
   const seen = item.pack_quantity && edits.find((edit) => edit.pack_quantity === item.pack_quantity);
   const held = seen ? boxSizeAfter(packIn(seen), packIn(item)) : undefined;
   const joined: Body = { ...item, ...(held && { pack_quantity: held }) };
-  const size = packOfItem(packIn(joined))?.size;
+  const size = pricedSize(packIn(joined));
   const fitting = { ...joined };
   for (const [ofPiece, ofBox] of [
     ['price', 'pack_sale_price'],
     ['cost', 'pack_cost'],
   ] as const) {
     const isOf = (edit: Body): boolean =>
-      edit[ofBox] === joined[ofBox] && edit[ofPiece] === joined[ofPiece] && packOfItem(packIn(edit))?.size === size;
+      edit[ofBox] === joined[ofBox] && edit[ofPiece] === joined[ofPiece] && pricedSize(packIn(edit)) === size;
     if (!edits.some(isOf)) delete fitting[ofBox];
   }
   return fitting;

@@ -10,7 +10,6 @@ import {
   takenCode,
   type ItemInput,
   type ItemRow,
-  packOf,
 } from '#data/books';
 import type { ListColumn } from '#kit';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
@@ -19,6 +18,7 @@ import { nameWithSize } from '#shared/records/items';
 import { roundToCents, withoutDust } from '#shared/rules/amounts';
 import { codeKey, codesOfItem, newCodesOf } from '#shared/rules/itemCodes';
 import { itemEditOf, withPricesThatFollow } from '#shared/rules/itemEdits';
+import { pricedSize } from '#shared/rules/packs';
 import { areSpellings, isOfSeveral, isSameUnit } from '#shared/rules/unitNames';
 import { inverseOf } from '#shared/rules/units';
 import { codeIn, codesIn, figureIn, isFilled, numberIn, whatIsLost } from './cells';
@@ -190,7 +190,7 @@ export const PRODUCTS: ImportExportDomain = {
     const changes = changesIn({ ...said, unitId: known?.id ?? null }, item, size);
     const after = { ...item, ...(item ? withPricesThatFollow(changes, item) : changes) };
     // One without a price of its own any more costs what is in it.
-    const boxPrice = after.boxPrice ?? (item?.boxPrice ? withoutDust((after.salePrice ?? 0) * packOf(item)) : null);
+    const boxPrice = after.boxPrice ?? (item?.boxPrice ? withoutDust((after.salePrice ?? 0) * size) : null);
     const listed = taking.flatMap(({ cells }) => [...codesIn(cells.barcode ?? ''), codeIn(cells.itemCode ?? '')]);
     const [unused] = newCodesOf({ altBarcodes: listed }, after);
     const needs = missingIn(taking, unit, second?.name);
@@ -211,6 +211,8 @@ export const PRODUCTS: ImportExportDomain = {
     };
     const name = item ? nameWithSize({ ...item, name: said.name }) : said.name;
     const { salePrice = 0, purchasePrice = 0 } = after;
+    const ofSecond = boxPrice === null ? salePrice : withoutDust(boxPrice / size);
+    const [ofPack, ofPiece] = size > 1 ? [ofSecond, salePrice] : [salePrice, ofSecond];
     const rise = salePrice / (item?.salePrice || salePrice);
     if (item && Object.keys(changes).length === 0 && needs.length === 0) return { action: 'keep', name, text, leftOut };
     return {
@@ -225,8 +227,8 @@ export const PRODUCTS: ImportExportDomain = {
         whatIsLost(rows.flatMap(({ cells }) => [cells.barcode, cells.itemCode, cells.boxBarcode])),
         unused && `its code ${unused} isn't taken over`,
         !salePrice && 'it has no sale price',
-        Math.min(salePrice, (boxPrice ?? Infinity) / size) < purchasePrice && 'it sells for less than it costs',
-        (boxPrice ?? 0) > withoutDust(salePrice * size) && 'its pack costs more than what is in it',
+        Math.min(ofPack, ofPiece) < purchasePrice && 'it sells for less than it costs',
+        ofPack > ofPiece && 'its pack costs more than what is in it',
         (after.wholesalePrice ?? 0) > salePrice && 'its wholesale price is above its sale price',
         // Few prices change by half between two lists.
         Math.max(rise, 1 / rise) > 1.5 && 'its price is far from the one before',
@@ -358,7 +360,7 @@ function secondUnitIn(
   return { name: short, size };
 }
 
-const sizeOfPack = (item: ItemRow | undefined): number => (item ? packOf(item) : 1);
+const sizeOfPack = (item: ItemRow | undefined): number => (item && pricedSize(item)) || 1;
 
 const PACK_PRICE = { salePrice: 'boxPrice', purchasePrice: 'packCost' } as const;
 type PriceKey = keyof typeof PACK_PRICE;
@@ -398,7 +400,7 @@ function codesOf(
     rows.flatMap(({ cells }) => (cells[key] ?? '').split(BETWEEN_CODES).map(codeIn)).filter(Boolean);
   const [itemCode] = textsIn('itemCode');
   const ofPiece = [...codesFor(1), ...textsIn('altBarcodes')];
-  const ofPack = [...textsIn('boxBarcode'), ...(packSize === 1 ? [] : codesFor(packSize))];
+  const ofPack = [...textsIn('boxBarcode'), ...(packSize > 1 ? codesFor(packSize) : [])];
   const [barcode = ''] = ofPiece;
   const code = itemCode ?? (newCodesOf({ barcode }, item).length > 0 ? barcode : own);
   // Often the row's barcode is the code that the item had.
