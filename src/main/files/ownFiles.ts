@@ -84,7 +84,7 @@ export async function assertMayKeepIn(dataFolder: string, folder: string): Promi
   const place = await withoutLinks(resolve(folder));
   if ((await isWithin(dataFolder, place)) || (await isWithin(PROGRAM_FOLDER, place)))
     throw new Error('TAVO keeps its own data there. Choose another folder.');
-  if (place.split(sep).some((name) => name.startsWith('.')))
+  if (place.split(sep).some((name) => name.startsWith('.') || name === 'AppData'))
     throw new Error('That folder is hidden, and belongs to other programs. Choose another one.');
 }
 
