@@ -556,8 +556,16 @@ it('lets the paisas of a small bill tell no rate for its correction', async () =
     return writeOf(shop)({ kind: 'postLedgerTxn', draft, source });
   };
   await charge({ taxRate: 17, taxAmt: 0.017 }, {});
-  const pk = shop.open.db.prepare("SELECT id FROM sales WHERE reference_no = 'INV-1'").pluck().get() as number;
-  await expect(charge({}, { taxRate: 30 }, { table: 'sales', pk })).rejects.toThrow('no tax of 30%');
+  const correct = (line: object, bill: object) => {
+    const pk = shop.open.db.prepare("SELECT id FROM sales WHERE reference_no = 'INV-1'").pluck().get() as number;
+    return charge(line, { taxRate: 30, ...bill }, { table: 'sales', pk });
+  };
+  await expect(correct({}, {})).rejects.toThrow('no tax of 30%');
+  // As one that was made of an estimate.
+  shop.open.db.exec('UPDATE sale_items SET tax = NULL');
+  await correct({}, {});
+  const dear = correct({ price: 1000 }, { subtotal: 1000, tax: 300, total: 1300 });
+  await expect(dear).rejects.toThrow('no tax of 30%');
 });
 
 it('takes back with no more tax than was ever paid on the item', async () => {

@@ -25,7 +25,6 @@ import type { Need } from '#shared/permissions/needs';
 import type {
   DocKey,
   LedgerDraft,
-  LedgerLine,
   LedgerSource,
   NonLedgerDraft,
   StoredDoc,
@@ -247,7 +246,10 @@ async function asEntered(
     if (!isSameNumber || (before.date !== op.draft.date && !settings.toggles.txn_backdate))
       throw new Error('Nothing was saved: a correction keeps the number and the day. Load the page anew.');
     await assertTaxed(executor, op.draft, settings, before);
-    return withLines(op, await calledByWhatTheyMove(executor, op.draft.items, before.items));
+    const items = await calledByWhatTheyMove(executor, op.draft.items, before.items);
+    // While the sums of a bill tell its rate, it names none. From some paisas, any could be named, and then hold for other sums.
+    const isTold = before.total === op.draft.total && !taxRatesIn(before).some(Boolean);
+    return withDraft(op, { items, ...(isTold && { taxRate: 0 }) });
   }
   assertSound(op);
   if (!op.converts) await assertTaxed(executor, op.draft, settings);
@@ -256,7 +258,7 @@ async function asEntered(
   if (op.converts) return op;
   // Unless the shop lets people choose the day.
   const date = settings.toggles.txn_backdate ? op.draft.date : todayStr();
-  return withLines(op, await calledByWhatTheyMove(executor, op.draft.items), date);
+  return withDraft(op, { items: await calledByWhatTheyMove(executor, op.draft.items), date });
 }
 
 /** The next document gets the number after the largest one, and must be able to have it, and so on. */
@@ -271,11 +273,8 @@ async function documentAt(executor: ErpExecutor, source: LedgerSource): Promise<
   return posted ?? offered;
 }
 
-const withLines = (
-  op: ErpWriteOp & { draft: { date: string } },
-  items: LedgerLine[],
-  date = op.draft.date,
-): ErpWriteOp => ({ ...op, draft: { ...op.draft, items, date } }) as typeof op;
+const withDraft = (op: ErpWriteOp & { draft: object }, changes: Partial<LedgerDraft>): ErpWriteOp =>
+  ({ ...op, draft: { ...op.draft, ...changes } }) as typeof op;
 
 /** All later years follow the closed one, and the latest closing holds: one of an earlier time would open years again. */
 async function assertOpenYear(

@@ -197,7 +197,8 @@ export function isChargedByItself(line: LedgerLine): boolean {
     Math.abs(discountAmt - discount) <= 0.01 &&
     // Where a row is worth less than nothing, another has earned any sum.
     discountAmt <= Math.max(amount, discount) &&
-    taxAmt <= (amount * taxRate) / 100 + 0.01
+    // What a row costs after its discount is rounded.
+    taxAmt <= ((amount + 0.01) * taxRate) / 100
   );
 }
 
@@ -224,7 +225,9 @@ export function isChargedAsSaid(draft: LedgerDraft | NonLedgerDraft): boolean {
   // From parts of a paisa, a small bill could make any rate.
   if ([subtotal, discount, tax].some((sum) => roundToCents(sum) !== sum)) return false;
   const ofWhole = ((subtotal - discount) * taxRate) / 100;
-  if (haveOwn('taxRate') && taxRate !== 0 && !(isReturn(docKey) && Math.abs(ofWhole - tax) < 0.02)) return false;
+  const isOfRows =
+    isReturn(docKey) && Math.abs(ofWhole - tax) < 0.02 && items.every((line) => line.taxRate !== undefined);
+  if (haveOwn('taxRate') && taxRate !== 0 && !isOfRows) return false;
   const owed = haveOwn('taxRate') ? sum.tax : ofWhole;
   // Without a rate there is no tax. From the paisa of a smaller bill, any rate could be worked out.
   if (owed === 0 && tax !== 0) return false;

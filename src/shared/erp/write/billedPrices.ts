@@ -10,7 +10,7 @@ const SAME_BILL = 'product_id = line.product_id AND date = line.date AND purchas
  * less than a paisa says nothing.
  */
 const PAID_FOR_ONE = `(SELECT sum(unit_cost * quantity) / sum(base_quantity) FROM purchase_items WHERE ${SAME_BILL}
-    HAVING sum(unit_cost * quantity) >= 0.005)
+    HAVING sum(round(unit_cost * quantity, 2)) > 0)
   * (1 - coalesce(bill.total_discount / nullif(bill.total, 0), 0))`;
 
 /**
