@@ -76,10 +76,11 @@ export function ActionDialog({
     typedAt: {} as TypingTimes,
   }));
 
-  const change = (key: string, value: string): void => {
-    setTyped({ [key]: value });
+  const change = ({ key, implies }: ActionDialogField, value: string): void => {
+    const said = { [key]: value, ...implies };
+    setTyped(said);
     // Correcting one value may also make another one valid.
-    const stillWrong = checkFields(fields, { ...values, [key]: value });
+    const stillWrong = checkFields(fields, { ...values, ...said });
     const others = Object.entries(errors).filter(([other]) => other !== key && stillWrong[other]);
     tell({ errors: Object.fromEntries(others), typedAt: { ...typedAt, [key]: Date.now() } });
   };
@@ -107,7 +108,7 @@ export function ActionDialog({
               value={values[field.key] ?? ''}
               error={errors[field.key]}
               hint={typeof field.hint === 'function' ? field.hint(values) : field.hint}
-              onChange={(value) => change(field.key, value)}
+              onChange={(value) => change(field, value)}
             />
           ))}
         </div>

@@ -35,6 +35,8 @@ export interface ActionDialogField {
   sign?: '%';
   /** Fixed text before the value, such as a currency mark. */
   prefix?: string;
+  /** What a choice here also says, such as that money goes through a bank once its account is chosen. */
+  implies?: FieldValues;
   /** What is wrong with the value beside those of the other fields. Asked once the usual checks have passed. */
   problem?: (text: string, values: FieldValues) => string | undefined;
 }
