@@ -145,7 +145,7 @@ function FormField({ error, hint, ...props }: FormFieldProps) {
       validationState={error ? 'error' : 'none'}
       className={mergeClasses(
         styles.control,
-        (span === 2 || type === 'textarea' || type === 'chips') && styles.wholeRow,
+        (span === 2 || ['textarea', 'message', 'chips'].includes(type ?? '')) && styles.wholeRow,
       )}
     >
       {type === 'chips' ? (fieldProps) => <Chips {...props} group={fieldProps} /> : <Control {...props} />}
@@ -158,9 +158,11 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
   const styles = useStyles();
   switch (type) {
     case 'textarea':
+    case 'message':
       return (
         <Textarea
           {...fieldProps}
+          aria-multiline={type === 'message' || undefined}
           className={styles.control}
           value={value}
           rows={rows}
