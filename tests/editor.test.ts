@@ -81,6 +81,8 @@ it('takes a scanned purchase, paid in part by bank and the rest by a payment', a
     await scan(office, '896100');
   }
   await cartIs(['3 Soap 80', '2 Rice 200']);
+  // At the till this key cancels a sale, and brings it back. Here nothing would.
+  await office.keyboard.press('F3');
   await choose('Unit', 'Box');
   await editor().getByLabel('Qty').first().fill('2');
   await cartIs(['2 Soap 960', '2 Rice 200']);

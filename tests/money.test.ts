@@ -240,6 +240,17 @@ it('reckons a loan from its charges and payments, and takes those out of cash', 
   await expectSummary('Cash In Hand Rs 600');
 });
 
+it('pays a loan through the bank once its account is chosen', async () => {
+  await shop.write({ kind: 'createBankAccount', name: 'Meezan', accountNo: '2', opening: 0 });
+  await open('Loan Accounts');
+  await button('Make Payment').click();
+  await choose('Bank Account', 'Meezan');
+  await dialog().getByRole('combobox', { name: 'Payment Account' }).getByText('Bank').waitFor();
+  await finish('Cancel');
+  const [id] = shop.stored("SELECT a_id FROM accounts WHERE a_title = 'Meezan'").flat();
+  await shop.write({ kind: 'deleteBankAccount', id: Number(id) });
+});
+
 it('asks for the account when a bank expense of Rs 0 gets an amount', async () => {
   await open('Expenses');
   await addCategory('Tea');

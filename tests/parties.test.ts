@@ -139,6 +139,8 @@ it('reports a message as sent only when it was handed over, and asks for a missi
   await dialog().getByRole('textbox', { name: 'Mobile Number' }).fill('300 765-4321');
   await press('Update');
   await dialog().getByRole('textbox', { name: 'Message' }).fill('Thanks');
+  // A new line, and no second thought too late.
+  await dialog().getByRole('textbox', { name: 'Message' }).press('Enter');
   links.toggle();
   await press('Send');
   await dialog().getByText('No program on this computer opened the link.').waitFor();

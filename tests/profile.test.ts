@@ -241,10 +241,14 @@ it("files a ticket and gets its answer, which another account can't read", async
   await button('Submit').click();
   await shown('Please enter a subject');
   await dialog().getByRole('textbox', { name: 'Subject' }).fill(' Printer ');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Control+End');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('Always.');
   await closeWith('Submit');
   const conversation = page.getByRole('list', { name: 'Conversation' });
   expect(await conversation.innerText()).toMatch(
-    /^It prints twice\.\nYou · [^]*nobody reads this ticket[^]*\nSupport · /,
+    /^It prints twice\.\nAlways\.\nYou · [^]*nobody reads this ticket[^]*\nSupport · /,
   );
 
   await page.route('**/reply', (route) => route.fulfill({ json: { success: false } }), { times: 1 });

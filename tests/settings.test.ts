@@ -105,6 +105,8 @@ it('outlines the row of each setting that the search finds', async () => {
       })
       .toEqual([label]);
   }
+  await search('Print Terms');
+  await outlined().locator(':focus').waitFor();
   await outlined().waitFor({ state: 'detached' });
   expect(storedSettings().onboarding?.settingsSeen).toEqual([...new Set(rows.map(({ category }) => category))]);
 }, 180_000);

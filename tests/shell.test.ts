@@ -66,6 +66,9 @@ it.each([
       await page.keyboard.type('cheq');
       await page.keyboard.press('Enter');
       expect(await title(page)).toBe('Cheques');
+      await page.keyboard.press('Control+f');
+      await page.keyboard.press('Escape');
+      await page.locator('main:focus').waitFor();
     }
 
     const second = await openWindow(width);

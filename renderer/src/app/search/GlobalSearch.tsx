@@ -73,7 +73,7 @@ export function GlobalSearch({
     setQuery('');
     setActive(undefined);
     setOpen(false);
-    input.current?.blur();
+    goToPage();
   };
 
   const onKeyDown = (event: KeyboardEvent): void => {
@@ -94,7 +94,7 @@ export function GlobalSearch({
       if (row) pick(row);
     } else if (event.key === 'Escape') {
       setOpen(false);
-      input.current?.blur();
+      goToPage();
     }
   };
 
@@ -146,6 +146,9 @@ function HistoryNote() {
     ? 'Your history could not be loaded, so no documents are found. Open Home to try again.'
     : 'Still loading your history. Documents will show in a moment.';
 }
+
+/** Takes the keyboard out of the box, and back into what the search covered. */
+const goToPage = (): void => focusOn(document.querySelector('main'));
 
 /** The hits by heading. The headings come in the order of their first hits. */
 function inGroups(hits: readonly SearchHit[], onlyHeading?: string): { heading: string; rows: Row[] }[] {

@@ -6,7 +6,6 @@ import { SaveButton } from '../bill/views/SaveButton';
 import { useBill } from '../bill/views/useBill';
 import type { Editor } from './core';
 import { windowUpTo } from '#kit';
-import { KeyTip } from '#services/shortcuts/KeyTip';
 
 interface EditorFooterProps {
   editor: Editor;
@@ -36,11 +35,9 @@ export function EditorFooter({ editor, footerRef, saveRef, onSave, onClose }: Ed
       <GrandTotal />
       <AuthorityWait />
       <div className={mergeClasses(layout.buttons, styles.buttons)} data-tour="txn-save">
-        <KeyTip actionId="sale.void">
-          <Button size="large" className={button} onClick={onClose}>
-            Cancel
-          </Button>
-        </KeyTip>
+        <Button size="large" className={button} onClick={onClose}>
+          Cancel
+        </Button>
         {maySave && editor.mayAdd() && (
           <SaveButton className={button} appearance="outline" disabled={saving} onSave={() => void editor.save(true)}>
             Save & New

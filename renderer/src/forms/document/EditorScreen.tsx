@@ -56,7 +56,6 @@ export function EditorScreen({ editor, searchRef, onClose }: EditorScreenProps) 
   const { page, party, discount, received, saveButton, boxKeys, save, finish } = useBillKeys({
     search: searchRef,
     save: () => void editor.save(false),
-    cancel: onClose,
   });
   const bill = useRef<HTMLDivElement>(null);
   const footer = useRef<HTMLElement>(null);

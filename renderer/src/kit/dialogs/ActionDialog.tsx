@@ -76,10 +76,11 @@ export function ActionDialog({
     typedAt: {} as TypingTimes,
   }));
 
-  const change = (key: string, value: string): void => {
-    setTyped({ [key]: value });
+  const change = ({ key, implies }: ActionDialogField, value: string): void => {
+    const said = { [key]: value, ...implies };
+    setTyped(said);
     // Correcting one value may also make another one valid.
-    const stillWrong = checkFields(fields, { ...values, [key]: value });
+    const stillWrong = checkFields(fields, { ...values, ...said });
     const others = Object.entries(errors).filter(([other]) => other !== key && stillWrong[other]);
     tell({ errors: Object.fromEntries(others), typedAt: { ...typedAt, [key]: Date.now() } });
   };
@@ -107,7 +108,7 @@ export function ActionDialog({
               value={values[field.key] ?? ''}
               error={errors[field.key]}
               hint={typeof field.hint === 'function' ? field.hint(values) : field.hint}
-              onChange={(value) => change(field.key, value)}
+              onChange={(value) => change(field, value)}
             />
           ))}
         </div>
@@ -144,7 +145,7 @@ function FormField({ error, hint, ...props }: FormFieldProps) {
       validationState={error ? 'error' : 'none'}
       className={mergeClasses(
         styles.control,
-        (span === 2 || type === 'textarea' || type === 'chips') && styles.wholeRow,
+        (span === 2 || ['textarea', 'message', 'chips'].includes(type ?? '')) && styles.wholeRow,
       )}
     >
       {type === 'chips' ? (fieldProps) => <Chips {...props} group={fieldProps} /> : <Control {...props} />}
@@ -157,9 +158,11 @@ function Control({ field, value, onChange, ...fieldProps }: ControlProps) {
   const styles = useStyles();
   switch (type) {
     case 'textarea':
+    case 'message':
       return (
         <Textarea
           {...fieldProps}
+          aria-multiline={type === 'message' || undefined}
           className={styles.control}
           value={value}
           rows={rows}

@@ -27,7 +27,7 @@ const FIELDS: ActionDialogField[] = [
   {
     key: 'message',
     label: 'Your feedback',
-    type: 'textarea',
+    type: 'message',
     rows: 5,
     placeholder: "What's on your mind?",
     required: true,

@@ -10,7 +10,8 @@ export interface ActionDialogField {
   /** Names the value in what `onSubmit` gets. */
   key: string;
   label: string;
-  type?: 'text' | 'number' | 'textarea' | 'select' | 'chips' | 'date' | 'readonly';
+  /** A `message` is written to somebody: Enter makes a new line in it, and sends nothing. */
+  type?: 'text' | 'number' | 'textarea' | 'message' | 'select' | 'chips' | 'date' | 'readonly';
   value?: string;
   /** Of a `date`: the day that a typed month stands for, where one may be typed. */
   dayOfMonth?: DayOfMonth;
@@ -35,6 +36,8 @@ export interface ActionDialogField {
   sign?: '%';
   /** Fixed text before the value, such as a currency mark. */
   prefix?: string;
+  /** What a choice here also says, such as that money goes through a bank once its account is chosen. */
+  implies?: FieldValues;
   /** What is wrong with the value beside those of the other fields. Asked once the usual checks have passed. */
   problem?: (text: string, values: FieldValues) => string | undefined;
 }

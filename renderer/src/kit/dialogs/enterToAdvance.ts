@@ -18,7 +18,8 @@ function advance(event: KeyboardEvent<HTMLElement>, submit: () => void): void {
   )
     return;
   if (target.closest('button, [role=button]') || target.matches('[type=checkbox]') || ownsEnterAlready(target)) return;
-  if (target.matches('textarea') && shiftKey) return;
+  // What is written to somebody has lines, and is sent by its button.
+  if (target.matches('textarea') && (shiftKey || target.ariaMultiLine === 'true')) return;
 
   event.preventDefault();
   const fields = [...container.querySelectorAll<HTMLElement>(FIELDS)].filter(

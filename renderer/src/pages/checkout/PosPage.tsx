@@ -97,8 +97,9 @@ function Till({ checkout, searchRef }: { checkout: Checkout; searchRef: RefObjec
   const { page, party, discount, received, saveButton, boxKeys, save, finish } = useBillKeys({
     search: searchRef,
     save: () => void checkout.completeSale(),
-    cancel: cancelSale,
   });
+  // Only here: an invoice in the office has no way back once it is closed.
+  useKeyboardShortcut('sale.void', cancelSale, { over: page });
   useKeyboardShortcut('sale.holdResume', refuseToHold);
   useKeyboardShortcut('device.printReceipt', () => void checkout.printLastReceipt());
 

@@ -29,7 +29,7 @@ export function MessageDialog({ party, ...frame }: DialogState & { party: PartyR
       accent="green"
       fields={[
         { key: 'to', label: 'To', type: 'readonly', value: party.phone || '—' },
-        { key: 'text', label: 'Message', type: 'textarea', rows: 4, value: greeting },
+        { key: 'text', label: 'Message', type: 'message', rows: 4, value: greeting },
       ]}
       primaryLabel="Send"
       successTitle="Message sent"
@@ -96,7 +96,7 @@ export function ReminderDialog({ party, viaGmail, ...frame }: DialogState & { pa
         {
           key: 'text',
           label: 'Reminder Message',
-          type: 'textarea',
+          type: 'message',
           rows: 4,
           required: true,
           value: reminderTemplate(party),
@@ -138,7 +138,7 @@ export function BulkReminderDialog({ viaGmail, ...frame }: DialogState & { viaGm
         {
           key: 'template',
           label: 'Message Template',
-          type: 'textarea',
+          type: 'message',
           rows: 3,
           required: true,
           value: bulkTemplate(),

@@ -1,5 +1,6 @@
 import { createContext, useEffect, type RefObject } from 'react';
 import { tokens } from '@fluentui/react-components';
+import { focusOn } from '#kit';
 
 /** A search result that was picked. Picking the same one again makes a new object, and so marks the row again. */
 export interface FocusRequest {
@@ -53,6 +54,9 @@ function findRow(body: HTMLElement, label: string): HTMLElement | undefined {
 function outline(row: HTMLElement): () => void {
   const { outline, outlineOffset, borderRadius, transition } = row.style;
   row.scrollIntoView({ behavior: 'smooth', block: 'center' });
+  // The keyboard goes on there, unless somebody has begun elsewhere meanwhile.
+  if (document.activeElement?.matches('body, main'))
+    focusOn(row.querySelector<HTMLElement>('input, textarea, button'), { preventScroll: true });
   Object.assign(row.style, {
     outline: '2px solid transparent',
     outlineOffset: '3px',

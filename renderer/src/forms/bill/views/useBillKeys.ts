@@ -11,11 +11,10 @@ import { useBoxKeys } from './useBoxKeys';
 interface BillActions {
   search: RefObject<HTMLInputElement | null>;
   save: () => void;
-  cancel: () => void;
 }
 
 /** The keys of a bill, at the till and in the office. Answers the boxes to which they lead, to be placed by the screen. */
-export function useBillKeys({ search, save, cancel }: BillActions) {
+export function useBillKeys({ search, save }: BillActions) {
   const entry = useBillEntry();
   const page = useRef<HTMLDivElement>(null);
   const party = useRef<HTMLInputElement>(null);
@@ -37,7 +36,6 @@ export function useBillKeys({ search, save, cancel }: BillActions) {
 
   const onBill = { over: page };
   useKeyboardShortcut('sale.new', pressSave, { over: page, inDialog: finishWhatIsInFront });
-  useKeyboardShortcut('sale.void', cancel, onBill);
   useKeyboardShortcut(
     'sale.payment',
     () => {

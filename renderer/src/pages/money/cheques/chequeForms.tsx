@@ -71,7 +71,7 @@ export const withdrawCheque = (id: number): MoneyForm => ({
       ],
       value: 'bank',
     },
-    { ...bankField(({ destination }) => destination !== 'cash'), span: 2 },
+    { ...bankField(({ destination }) => destination !== 'cash'), implies: { destination: 'bank' }, span: 2 },
   ],
   onSubmit({ destination, bankAccountId }) {
     const toCash = destination === 'cash';

@@ -81,7 +81,7 @@ export const makePayment = ({ id, name }: LoanAccountRow): MoneyForm => ({
       ],
       value: 'cash',
     },
-    bankField(({ account }) => account === 'bank'),
+    { ...bankField(({ account }) => account === 'bank'), implies: { account: 'bank' } },
     dateField(),
   ],
   onSubmit({ amount, account, bankAccountId, date }) {

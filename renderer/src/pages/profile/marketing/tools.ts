@@ -108,7 +108,7 @@ const select = (key: string, label: string, options: string[], value = options[0
 const message = (value: string, label = 'Message'): ActionDialogField => ({
   key: 'message',
   label,
-  type: 'textarea',
+  type: 'message',
   value,
   required: true,
 });

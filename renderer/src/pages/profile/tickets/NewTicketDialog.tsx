@@ -82,6 +82,7 @@ export function NewTicketDialog({ onCreated, ...frame }: NewTicketDialogProps) {
         <Textarea
           value={typed.message}
           rows={6}
+          aria-multiline
           resize="vertical"
           onChange={(_, { value }) => {
             change({ message: value });

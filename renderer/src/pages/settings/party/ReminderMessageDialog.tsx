@@ -21,7 +21,12 @@ export function ReminderMessageDialog(frame: DialogState) {
       onSubmit={() => saveSettings({ vals: { reminderMessage: text } })}
     >
       <Field label="Message sent to parties with a due payment" hint={{ children: hint }}>
-        <Textarea rows={4} value={text} onChange={(_, { value }) => change({ of: stored, text: value })} />
+        <Textarea
+          aria-multiline
+          rows={4}
+          value={text}
+          onChange={(_, { value }) => change({ of: stored, text: value })}
+        />
       </Field>
     </FormDialog>
   );

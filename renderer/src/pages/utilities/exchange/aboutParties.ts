@@ -113,7 +113,8 @@ export const ABOUT_PARTIES: readonly Question[] = [
       const said = row.cells.debit ?? row.cells.credit;
       if (!debit || !credit) return { openingBalance: said, side: balanceIn({ openingBalance: said }) ? '' : side };
       const left = figuresIn(row).reduce((owes, isOwed) => owes - isOwed);
-      return isNaN(left) ? { openingBalance: `${row.cells.debit} and ${row.cells.credit}` } : balanceOf(left);
+      const typed = [row.cells.debit, row.cells.credit].filter(isFilled).join(' and ');
+      return isNaN(left) ? { openingBalance: typed } : balanceOf(left);
     };
     const hasBoth = (row: ListRow): boolean => figuresIn(row).every(Boolean);
     const both = filled.filter(hasBoth);

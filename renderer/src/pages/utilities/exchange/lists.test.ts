@@ -505,9 +505,10 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
       '500 for “Receivable” and 900 for “Payable” of “Ali” are? / what was bought and paid: Rs 400 Cr is left / [about two parties]',
       'create Zain: owes Rs 300',
       'Row 2: write each party in a row of its own',
+      "Row 4: balance '2,000 advance' is not clear. Write 1500 Dr for what the party owes, and 1500 Cr for what the shop owes",
     ],
     'parties',
-    csvOf('Customer,Receivable,Supplier,Payable', 'Ali,500,Lever,900', 'Zain,300,,'),
+    csvOf('Customer,Receivable,Supplier,Payable', 'Ali,500,Lever,900', 'Zain,300,,', 'Omar,,,"2,000 advance"'),
     { 'called 1': 'alone', 'two columns: both': 'two' },
   ],
   [
