@@ -185,6 +185,7 @@ it('opens a new document again that a reload took, until the user closes it', as
   await cartIs(['1 Soap 100']);
   await reload();
   await toast('A new Estimate was not saved');
+  await toast('Press “Add Estimate” to go on with it.');
 
   await add('Sale', 'Estimate/ Quotation');
   await cartIs(['1 Soap 100']);

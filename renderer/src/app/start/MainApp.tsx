@@ -91,7 +91,7 @@ export function MainApp() {
         </TourProvider>
       )}
       {done ? <BetaNoticeDialog onOver={() => setIsWelcomed(true)} /> : <HydrationSplash />}
-      {isWelcomed && <RestoreNotice />}
+      {isWelcomed && permissions.can('sync', 'edit') && <RestoreNotice />}
       {question}
     </>
   );

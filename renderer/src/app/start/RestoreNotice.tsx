@@ -10,7 +10,7 @@ export function RestoreNotice() {
   useEffect(() => {
     // It is for whoever restored the backup.
     if (wasLoadedAnew()) return;
-    // If the host can't answer now, or somebody is in whom it doesn't concern, the next start asks again.
+    // If the host can't answer now, the next start asks again.
     globalThis.api?.backup.takeNotice().then(setNotice, () => undefined);
   }, []);
   return (

@@ -34,7 +34,7 @@ export async function tellOfOpenSales(
   const ended = new Promise((resolve) => over.addEventListener('abort', resolve, { once: true }));
   for (const place of places)
     notify({
-      ...(place === 'checkout' ? OPEN_SALE : unsaved(nameOf(place))),
+      ...(place === 'checkout' ? OPEN_SALE : unsaved(DOC_KINDS[place])),
       intent: 'info',
       until: Promise.race([ended, noneWaitsAt(place, isAsked, over)]),
     });
@@ -55,7 +55,7 @@ const nameOf = (place: DraftPlace): string => (place === 'checkout' ? 'sale' : D
 
 const OPEN_SALE = { title: 'A sale is still open', body: 'Open the checkout to go on with it.' };
 
-const unsaved = (document: string) => ({
-  title: `A new ${document} was not saved`,
-  body: 'Add another one to go on with it.',
+const unsaved = ({ txnTitle, addLabel }: Record<'txnTitle' | 'addLabel', string>) => ({
+  title: `A new ${txnTitle} was not saved`,
+  body: `Press “${addLabel}” to go on with it.`,
 });

@@ -58,13 +58,15 @@ export const ABOUT_PRODUCTS: readonly Question[] = [
   }),
   // What "Pack Size" and "Second Unit Holds" are about: the carton of "Price/Ctn". "20 x 500g" says it of that, too.
   question({ id: 'packing' }, (rows, { secondSize: heading = '' }, _list, _answers, headers) => {
-    const [ofSize = '', ...named] = [heading, ...headers].map((one) => unitNamedBy(one) ?? '');
+    const [ofSize = '', ...others] = [heading, ...headers].map((one) => unitNamedBy(one) ?? '');
     const packing = (row: ListRow): Cells => {
       const [unit, given, listed] = [textIn(row, 'unit'), textIn(row, 'secondUnit'), textIn(row, 'secondSize')];
-      const units = (given ? [given] : [ofSize, ...unitsIn(row), ...named]).filter(
+      const units = (given ? [given] : [ofSize, ...unitsIn(row), ...others]).filter(
         (one) => one && !sizeIn(one, undefined, 'Pcs'),
       );
-      const secondUnit = units.find((one) => !areSpellings(one, 'Pack')) ?? units[0] ?? '';
+      const named = units.find((one) => !areSpellings(one, 'Pack')) ?? units[0] ?? '';
+      // As the row spells it, or "pkt" and "Pkt" would be two units.
+      const secondUnit = unitsIn(row).find((one) => areSpellings(one, named)) ?? named;
       // A carton of diapers in 64's holds more.
       const size = listed || (isOfSeveral(secondUnit) && !/\d['’]?s$/i.test(unit) && piecesIn(unit));
       if (!secondUnit || !size) return {};

@@ -1188,6 +1188,18 @@ it.each<[name: string, shown: string[], list: string, file: string, answers?: An
     { 'second unit': 'turned', 'packs of one price': 'own' },
   ],
   [
+    'prices of single ones beside a stock in packets',
+    [
+      'The purchase price 12 of “Union” is for one? / pkt / [Pcs]',
+      'The sale price 20 of “Union” is for one? / pkt / [Pcs]',
+      'create Union: sells at Rs 20 a Pcs · costs Rs 12 · 200 Pcs in stock · 1 pkt = 50 Pcs',
+      'create Elbow: sells at Rs 35 a Pcs · costs Rs 22 · 60 Pcs in stock · 1 Pkt = 25 Pcs',
+    ],
+    'products',
+    csvOf('Item,Pcs in Pkt,Cost,Sale Price,Stock', 'Union,50,12,20,4 pkt', 'Elbow,25,22,35,60 pcs'),
+    packsOf('piece'),
+  ],
+  [
     'prices of a dozen beside a stock in pieces',
     [
       'The purchase price 180 of “Pens” is for one? / [Dozen] / Pcs',

@@ -178,7 +178,7 @@ function clearness(heading: string, column: ImportColumn): number {
     if (places.length > 0 && !places.includes(-1)) return Math.min(...places);
   }
   // "Strips/Box" says how many one holds.
-  const units = heading.split(PER);
+  const units = heading.split(HELD);
   if (column.key === 'secondSize')
     return units[1] && units.every((unit) => areSpellings(unit, unit)) ? names.length : -1;
   if (!column.namesUnit) return -1;
@@ -221,6 +221,9 @@ const withoutUnit = (heading: string): string =>
 
 /** A figure is for one of the unit behind it: "Pcs/Ctn" and "Qty per Carton" say how many a carton holds. */
 const PER = /\/|(?<!\p{Letter})per(?!\p{Letter})/iu;
+
+/** "Pcs in Pkt" says that, too. "Price in Rs" has another "in". */
+const HELD = /\/|(?<!\p{Letter})(?:per|in)(?!\p{Letter})/iu;
 
 /** Whether another heading names the same stock in another unit: "Stock Ctn" beside "Stock (Pcs)". */
 export const isSameStock = (heading: string, other: string): boolean =>
