@@ -58,7 +58,8 @@ it('a till that was used alone brings its books along, and says what differed', 
   await openListPage(page, 'Sync, Share & Backup', 'Sync & Share');
   await page.getByText('“Tea”: its sale price is now 250, and was 260 on one till').last().waitFor();
   await page.getByRole('button', { name: 'Got it' }).click();
-  await page.getByText('“Tea”: its sale price').waitFor({ state: 'detached' });
+  // Its notice may still be there.
+  await page.getByRole('listitem').filter({ hasText: '“Tea”: its sale price' }).waitFor({ state: 'detached' });
   await syncNow(page);
 
   await first.sync();

@@ -116,6 +116,11 @@ test.skipIf(!canStartStranger)(
     expect(read).toEqual([false, true, true, false]);
     expect(await findTheirs([place('home')])).toBeUndefined();
     expect(await findTheirs([place('home/deep')])).toContain(place('own/all'));
+    symlinkSync(place('own/sticky/below'), place('home/linked'));
+    expect(await findTheirs([place('home/linked')])).toBeUndefined();
+    writeFileSync(place('own/sticky/below/cloud.db'), '');
+    chmodSync(place('own/sticky/below/cloud.db'), 0o666);
+    expect(await findTheirs([place('home/linked')])).toContain('cloud.db');
     chmodSync(place('home'), 0o755);
     expect(await findTheirs([place('home')])).toContain(place('home/theirs'));
     make('\u001B[2J', 0o755, STRANGER);

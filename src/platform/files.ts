@@ -169,19 +169,21 @@ async function whyOpen(steps: readonly string[], right: keyof typeof RIGHTS): Pr
  */
 export async function findTheirs(
   paths: readonly string[],
-  judge = async (path: string, found: Stats) =>
-    // It may lead to a folder that others can change.
-    found.isSymbolicLink() ? whyNotOwn(path) : isAnothers(found) ? saysWhose(path) : undefined,
+  judge = async (path: string, found: Stats) => (isAnothers(found) ? saysWhose(path) : undefined),
 ): Promise<string | undefined> {
   if (process.platform !== 'linux') return undefined;
   for (const path of paths) {
-    const found = await lstat(path).catch(() => undefined);
+    const entry = await lstat(path).catch(() => undefined);
+    // It may lead to a folder that others can change, or what is in it.
+    const [found, judgeIt] = entry?.isSymbolicLink()
+      ? [await stat(path).catch(() => undefined), (below: string) => whyNotOwn(below)]
+      : [entry, judge];
     if (!found) continue;
-    const why = await judge(path, found);
+    const why = await judgeIt(path, found);
     if (why) return why;
     if (!found.isDirectory() || (found.mode & 0o077) === 0) continue;
     for await (const { name } of await opendir(path)) {
-      const whyBelow = await findTheirs([join(path, name)], judge);
+      const whyBelow = await findTheirs([join(path, name)], judgeIt);
       if (whyBelow) return whyBelow;
     }
   }
