@@ -55,7 +55,16 @@ const useStyles = makeStyles({
     top: 0,
     backgroundColor: tokens.colorNeutralBackground1,
     borderBottomColor: tokens.colorNeutralStroke3,
-    ':focus-visible': { outlineOffset: '-2px' },
+    ':focus-visible': { outlineStyle: 'none' },
+    // An outline would lie under the actions, which stay in view.
+    ':focus-visible::after': {
+      content: '""',
+      position: 'absolute',
+      inset: 0,
+      zIndex: 1,
+      border: `2px solid ${tokens.colorStrokeFocus2}`,
+      pointerEvents: 'none',
+    },
   },
   pressable: { cursor: 'pointer' },
   selected: { backgroundColor: tokens.colorSubtleBackgroundSelected },
@@ -66,7 +75,7 @@ const useStyles = makeStyles({
     fontVariantNumeric: 'tabular-nums',
   },
   name: { ...WHOLE_NAME, marginBlock: tokens.spacingVerticalXS },
-  heading: { color: tokens.colorNeutralForeground3, fontWeight: tokens.fontWeightSemibold },
+  heading: { color: tokens.colorNeutralForeground3, fontWeight: tokens.fontWeightSemibold, outlineOffset: '-2px' },
   // The bar with what can be done to the ticked rows covers the other headings, in this colour.
   besideBar: { backgroundColor: tokens.colorBrandBackground2 },
   tool: { minHeight: 0, minWidth: 0, padding: 0, justifyContent: 'center' },
