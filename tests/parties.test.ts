@@ -139,8 +139,9 @@ it('reports a message as sent only when it was handed over, and asks for a missi
   await dialog().getByRole('textbox', { name: 'Mobile Number' }).fill('300 765-4321');
   await press('Update');
   await dialog().getByRole('textbox', { name: 'Message' }).fill('Thanks');
-  // A new line, and no second thought too late.
+  // A new line, and not "Send".
   await dialog().getByRole('textbox', { name: 'Message' }).press('Enter');
+  await office.keyboard.type('Desk');
   links.toggle();
   await press('Send');
   await dialog().getByText('No program on this computer opened the link.').waitFor();
@@ -176,7 +177,7 @@ it('reports a message as sent only when it was handed over, and asks for a missi
   // Other users of the computer can read what a browser is started with.
   expect(links.given()[0]).not.toContain('923007654321');
   expect(links.opened()).toEqual([
-    'https://wa.me/923007654321?text=Thanks',
+    'https://wa.me/923007654321?text=Thanks\nDesk',
     'sms:923007654321?body=Dear Asif 24, a payment of Rs 1,000 is due. Please clear it at your earliest convenience.',
     expect.stringMatching(/^mailto:asif@shop.pk\?/),
   ]);
