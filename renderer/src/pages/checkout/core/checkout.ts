@@ -67,7 +67,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
   const operations = billOperations(store);
 
   let storedAt = -Infinity;
-  /** The sale that is being stored. */
+  /** The sale that was stored last, or is being stored. */
   let postedId: string | undefined;
   /** The sale that was cancelled last, until the next one is saved. */
   let cancelled: { draft: CartDraft; at: number } | undefined;
@@ -92,9 +92,12 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     // Whoever types on from here types the next sale.
     services.focusSearch();
     postedId = draft.id;
-    const isNextBegun = store.until((now) => now.draft.id !== draft.id && !isUntouched());
-    const posted = await persistSale(sale, services.notify, isNextBegun).finally(() => (postedId = undefined));
-    if (!posted) return dialogs.forgetSaves();
+    const isNextStored = store.until(() => postedId !== draft.id);
+    const posted = await persistSale(sale, services.notify, isNextStored);
+    if (!posted) {
+      postedId = undefined;
+      return dialogs.forgetSaves();
+    }
     // The page may have gone meanwhile, and left the sale to the next one.
     dropDraft(draft.id);
     storedAt = performance.now();

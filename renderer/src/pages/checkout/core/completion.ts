@@ -9,12 +9,13 @@ type Notify = (message: ToastMessage) => void;
 
 /**
  * Stores a sale under the next free reference. If that fails, the cashier is told, and the answer is undefined. What is to be
- * given back, or is owed, stays on the screen until the next sale begins or the till is left.
+ * given back, or is owed, stays on the screen until the next sale is stored or the till is left: the next customer's items are
+ * often scanned while the coins are counted.
  */
 export async function persistSale(
   entered: EnteredBill,
   notify: Notify,
-  isNextBegun: Promise<void>,
+  isNextStored: Promise<void>,
 ): Promise<LedgerDraft | undefined> {
   const { draft, figures } = entered;
   const warning = missingPctCodeWarning(
@@ -40,7 +41,7 @@ export async function persistSale(
   notify({
     title: 'Sale completed',
     body: [posted.ref, chargedRs(figures.grandTotal), rest, draft.party.trim()].filter(Boolean).join(' · '),
-    ...(rest && { until: isNextBegun }),
+    ...(rest && { until: isNextStored }),
   });
   trackNewSale(posted);
   return posted;

@@ -256,18 +256,27 @@ it('takes part of the money into a bank account, and the customer owes the rest'
   expect([getPartyById(CUSTOMER)?.balance, till.shop.bank(), till.shop.cash()]).toEqual([7.5, 5012.5, 0]);
 });
 
-it('says what is to be given back until the next sale begins or the till is left', async () => {
+it('says what is to be given back until the next sale is stored or the till is left', async () => {
   const till = await openTill();
   vi.stubGlobal('window', new EventTarget());
-  for (const goOn of [() => till.checkout.applyBarcode('soap'), till.checkout.start()]) {
-    if (till.rows().length === 0) till.checkout.applyBarcode('tea');
+  const leave = till.checkout.start();
+  till.checkout.applyBarcode('tea');
+  const sell = async () => {
     till.checkout.typeReceived('50', true);
-    await till.checkout.completeSale();
-    const { until } = till.toasts.at(-1) ?? {};
-    expect(await Promise.race([until, 'still there'])).toBe('still there');
-    goOn();
-    await until;
-  }
+    const saved = till.checkout.completeSale();
+    // The next customer's items are scanned during the save, and after it.
+    till.checkout.applyBarcode('tea');
+    await saved;
+    till.checkout.applyBarcode('soap');
+    const said = till.toasts.findLast(({ title }) => title === 'Sale completed');
+    expect(await Promise.race([said?.until, 'still there'])).toBe('still there');
+    return said;
+  };
+  const first = await sell();
+  const second = await sell();
+  await first?.until;
+  leave();
+  await second?.until;
   vi.unstubAllGlobals();
 });
 
