@@ -1,4 +1,4 @@
-import { BANK_ACCOUNTS, chargedRs, getItemById } from '#data/books';
+import { BANK_ACCOUNTS, chargedRs, getItemById, getItemsByCode, listedName } from '#data/books';
 import type { Rights } from '#data/rights/rights';
 import { dateProblem } from '#kit/fields/DateBox';
 import { keyOf } from '#services/shortcuts/shortcutClient';
@@ -14,7 +14,7 @@ import type { BillKind } from './billKinds';
 import { dateOf, typedDateOf, type BillDraft } from './draft';
 import type { BillFault, RowField } from './faults';
 import type { ItemWise } from './figures';
-import { qtyProblem, soldQtyProblem, wordsOf } from './lookups';
+import { SHORTEST_BARCODE, qtyProblem, soldQtyProblem, wordsOf } from './lookups';
 import { isBlank, type CartRow } from './rows';
 import type { EnteredBill } from './savedBill';
 import { paidWith, unpaidOf } from './settlement';
@@ -34,12 +34,19 @@ export const noBankAccount = (can: Rights['can']): BillFault => ({
       : 'There is no bank account yet. Choose another payment method, or ask somebody who may add one',
 });
 
+/** A hand or a slow scanner wrote it where the cursor stood. No figure of a bill is that long by chance. */
+function codeProblem(text: string): string | undefined {
+  const [item] = text.length < SHORTEST_BARCODE ? [] : getItemsByCode(text);
+  return item && `${text} is the code of ${listedName(item)}. Enter it in the search box.`;
+}
+
 /** The first figure that can't be meant as it was typed. */
 export function figureFault(draft: BillDraft, { itemWiseDiscount }: ItemWise): BillFault | undefined {
   for (const { key, itemId, qty, price, discountPct } of draft.rows) {
     const problems = {
-      qty: soldQtyProblem(qty) ?? (itemId !== null && Number(qty) === 0 ? nothingSold() : undefined),
-      price: figureProblem(price),
+      qty:
+        codeProblem(qty) ?? soldQtyProblem(qty) ?? (itemId !== null && Number(qty) === 0 ? nothingSold() : undefined),
+      price: codeProblem(price) ?? figureProblem(price),
       discount: itemWiseDiscount ? discountProblem(discountPct) : undefined,
     };
     for (const field of ['qty', 'price', 'discount'] as const)
@@ -47,7 +54,7 @@ export function figureFault(draft: BillDraft, { itemWiseDiscount }: ItemWise): B
   }
   const ofBill = itemWiseDiscount ? undefined : discountProblem(draft.discountPct);
   if (ofBill) return { field: 'discount', message: ofBill };
-  const message = moneyProblem(draft.received);
+  const message = codeProblem(draft.received) ?? moneyProblem(draft.received);
   return message === undefined ? undefined : { field: 'received', message };
 }
 

@@ -118,7 +118,8 @@ export function meaningsBeforeMoney(text: string, bill: Rows): FigureMeaning[] {
   ];
 }
 
-const SHORTEST_BARCODE = 8;
+/** In digits. Shops give codes of their own that are shorter, and can be figures. */
+export const SHORTEST_BARCODE = 8;
 
 /** Those answers in words. */
 export const wordsOf = (text: string, bill: Rows): string =>

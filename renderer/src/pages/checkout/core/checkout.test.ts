@@ -1066,6 +1066,14 @@ describe('saving', () => {
       ({ checkout }) => (checkout.applyBarcode('soap'), checkout.typeReceived('7,5')),
     ],
     [
+      'received: 4006381333931 is the code of Tea. Enter it in the search box.',
+      ({ checkout, item }) => (
+        applyHydration({ items: [{ ...item(TEA), barcode: '4006381333931' }] }),
+        checkout.applyBarcode('tea'),
+        checkout.typeReceived('4006381333931')
+      ),
+    ],
+    [
       'received: Rs 0.12 stay unpaid, and nobody is named who owes them. Turn on "Round Off", pick the party, or correct the amount',
       ({ checkout, keyOf }) => (
         checkout.applyBarcode('soap'),
