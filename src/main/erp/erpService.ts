@@ -305,7 +305,7 @@ function assertSound(...document: Parameters<typeof isSound>): void {
 }
 
 /** Several windows may take their numbers at the same moment, and documents may be deleted meanwhile. */
-const LARGEST_GAP = 1000;
+const LARGEST_GAP = 10;
 
 /** Payments get their number when they are stored. */
 const isNumberedByBooks = ({ docKey, ref }: LedgerDraft | NonLedgerDraft): boolean => isPayment(docKey) && ref === '';
