@@ -300,6 +300,20 @@ it('shows a phone the whole sentence about a row, though the rows scroll sideway
   await page.close();
 });
 
+it('lets a phone scroll the money above the change of the last sale', async () => {
+  const page = await open('till', { width: 390, height: 844 });
+  await add(page, 'Bread');
+  await page.getByLabel('Received').fill('500');
+  await page.getByRole('button', { name: 'Save', exact: true }).click();
+  await toasts(page).filter({ hasText: 'Change Rs 250' }).waitFor();
+  await add(page, 'Shampoo');
+  const balance = page.locator('[data-tour=pos-totals]').getByText('Balance', { exact: true });
+  await balance.hover();
+  await page.mouse.wheel(0, 1000);
+  await expect.poll(() => isInSight(balance.locator('..'))).toBe(true);
+  await page.close();
+});
+
 it('says on a phone what is wrong above the rows, between the fields', async () => {
   await shop.office.evaluate(() => api!.settings.set({ toggles: { txn_backdate: true } }));
   const page = await open('till', { width: 390, height: 844 });

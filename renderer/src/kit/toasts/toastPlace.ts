@@ -1,6 +1,7 @@
 import { useEffect, useSyncExternalStore, type RefObject } from 'react';
 import { Listeners } from '#basics/listeners';
 import { pageZoom } from '../window/pageZoom';
+import { heightUnderToasts, onToastsMoved } from './underToasts';
 
 /** How far toasts stand from the window's bottom and end edges in pixels, and how many successes show at once. */
 interface ToastPlace {
@@ -63,7 +64,7 @@ export function useToastsAbove(part: RefObject<HTMLElement | null>): void {
 
 /**
  * Keeps toasts from covering a busy page such as the checkout, for as long as it shows. They stand above its `foot`, unless
- * there is room beneath, and beside its `figures`, if it has any, where there is room. Two successes show at a time, or
+ * there is room beneath, and beside its `figures`, if it has any, where there is room. Else those can be scrolled above them. Two successes show at a time, or
  * only a narrow one where they would lie over the buttons beneath the rows.
  */
 export function useToastsClearOf(figures: RefObject<HTMLElement | null>, foot: RefObject<HTMLElement | null>): void {
@@ -91,7 +92,13 @@ export function useToastsClearOf(figures: RefObject<HTMLElement | null>, foot: R
     const sizes = new ResizeObserver(measure);
     for (const element of [figures.current, foot.current, document.documentElement])
       if (element) sizes.observe(element);
+    const unfollow = onToastsMoved(() => {
+      const [above, below] = [figures.current, foot.current];
+      if (above && below)
+        above.style.marginBlockEnd = `${heightUnderToasts(above, below.getBoundingClientRect().top)}px`;
+    });
     return () => {
+      unfollow();
       sizes.disconnect();
       move(rest);
     };

@@ -25,12 +25,12 @@ export function markAsStaying(toast: HTMLElement | null): (() => void) | undefin
   };
 }
 
-/** How much of an element's foot lies under toasts that stay, in the page's own pixels. */
-export function heightUnderToasts(element: HTMLElement): number {
+/** How much of an element's foot lies under toasts that stay, in the page's own pixels. It may be in sight only down to `end`. */
+export function heightUnderToasts(element: HTMLElement, end?: number): number {
   const { left, right, bottom } = element.getBoundingClientRect();
   const heights = [...staying].map((toast) => {
     const place = toast.getBoundingClientRect();
-    return place.left < right && place.right > left ? bottom - place.top : 0;
+    return place.left < right && place.right > left ? (end ?? bottom) - place.top : 0;
   });
   return Math.max(0, ...heights) / pageZoom();
 }
