@@ -105,7 +105,7 @@ it('shows every entry of the navigation whole, whatever the language', async () 
   await page.close();
 });
 
-it('shows a tip only to a pointer that rests, and not again after a click', async () => {
+it('shows a tip only to a pointer that rests, not again after a click, and at one on what does nothing else', async () => {
   const page = await openWindow(1366);
   await page.evaluate(() => globalThis.api?.settings.set({ appearance: { language: 'en' } }));
   const items = button(page, 'Items').first();
@@ -123,6 +123,11 @@ it('shows a tip only to a pointer that rests, and not again after a click', asyn
   await page.mouse.down();
   await page.mouse.up();
   await staysAway();
+  await button(page, 'Expand').click();
+  await button(page, 'Utilities').click();
+  await button(page, 'Import Data').click();
+  await page.getByRole('note').first().click();
+  await tip.waitFor();
   await page.close();
 });
 

@@ -45,9 +45,16 @@ function notePresses(): void {
   document.addEventListener('pointerdown', ({ timeStamp }) => (pressedAt = timeStamp), true);
 }
 
-/** A click gives its button the focus, and may come before the tip: nobody asks for one then. */
+/**
+ * A press gives a button the focus, and may come before the tip: nobody asks for one then. What does nothing by itself, such as a
+ * notice or a button that is off, is pressed for its tip. A finger has no other way to it.
+ */
 function isAsked({ type, target, timeStamp }: Asking, onlyUnderPointer: boolean): boolean {
   if (type !== 'focus') return timeStamp > pressedAt;
-  return !onlyUnderPointer && target instanceof Element && target.matches(':focus-visible');
+  return (
+    !onlyUnderPointer &&
+    target instanceof Element &&
+    target.matches(':focus-visible, :not(button), [aria-disabled=true]')
+  );
 }
 type Asking = Pick<Event, 'type' | 'target' | 'timeStamp'>;
