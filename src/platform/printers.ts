@@ -69,6 +69,8 @@ async function askCups(): Promise<{ printers: CupsPrinter[]; byDefault?: string 
   const { output } = await asked.catch(explainSilence);
   // Where CUPS listens comes first.
   const [server = ''] = output.split('\n');
+  // While CUPS is off, another user's program may take its port.
+  if (!server.startsWith('/') && !(await leadsToOwn(`http://${server}`))) return { printers: [] };
   const printers = await listCupsPrinters(server, LIST_LIMIT_MS).catch((cause: unknown) =>
     ['ENOENT', 'ECONNREFUSED'].includes(codeOf(cause)) ? [] : explainSilence(cause),
   );
