@@ -214,7 +214,7 @@ export function createBillStore<Draft extends BillDraft>(first: Draft, side: Bil
     /** Whether nothing is being saved or asked, so that a save may begin. */
     isEntering: (): boolean => phase === ENTERING,
     /** Marks the first thing that keeps the shown bill from being saved, and answers whether there is one. */
-    markFault: (): boolean => mark(faultOf(state)),
+    markFault: (search = state.search): boolean => mark(faultOf({ ...state, search })),
     /** Marks the first figure that can't be meant as it was typed, and answers whether there is one. */
     refusesFigure: (): boolean => mark(figureFault(state.draft, state.figures.rules)),
     /**

@@ -128,12 +128,12 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
 
   const isUntouched = (): boolean => getState().draft.rows.every(isBlank) && getState().search.trim() === '';
 
-  /** `pressedAt` is when Save was pressed. Holding it down isn't another press. */
-  const saveFor = async (pressedAt: number): Promise<void> => {
+  /** `pressedAt` is when Save was pressed, and `typed` what stood in the search box then. Holding it down isn't another press. */
+  const saveFor = async (pressedAt: number, typed = getState().search): Promise<void> => {
     if (isUntouched() && pressedAt - storedAt < SAME_PRESS_MS) return;
     if (!store.isEntering())
       return dialogs.saveInTurn(
-        () => void saveFor(pressedAt),
+        () => void saveFor(pressedAt, typed),
         () => !store.isEntering() && !isUntouched(),
       );
     if (!services.can('sale', 'add')) {
@@ -154,7 +154,8 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     if (draft.id !== shown.draft.id) return;
     const news = picked ?? newPricesSince(shown, getState());
     if (news) return services.notify({ title: 'Complete the sale', body: news, intent: 'warning' });
-    if (store.markFault()) return;
+    // What was typed since is for the next sale.
+    if (store.markFault(typed === getState().search ? typed : '')) return;
     const short = findOutOfStockItem(draft);
     if (short) return set({ outOfStockItemName: listedName(short) });
     const answer = store.askAboutDoubt();

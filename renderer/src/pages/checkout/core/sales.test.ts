@@ -404,6 +404,23 @@ it('puts what is scanned while a sale is stored and reported into the next one',
   expect([getTxnByRef('INV-2'), till.shop.stock(SOAP)]).toEqual([undefined, 99]);
 });
 
+it('saves a sale whose Save had to wait as it was then, though the next item is being typed', async () => {
+  setSettings({ taxIntegration: { status: 'active', integrationType: 'PRA' } });
+  const answers: ((_: TaxSubmitResult) => void)[] = [];
+  const submitTaxInvoice = () => new Promise<TaxSubmitResult>((resolve) => void answers.push(resolve));
+  const { checkout, rows } = await openTill(undefined, { submitTaxInvoice });
+  checkout.applyBarcode('soap');
+  const saved = checkout.completeSale();
+  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  checkout.applyBarcode('tea');
+  void checkout.completeSale();
+  checkout.setSearch('egg');
+  answers[0]?.({ ok: true, invoiceNumber: 'PRA-1' });
+  await saved;
+  await vi.waitFor(() => expect(getTxnByRef('INV-2')).toMatchObject({ total: 20 }));
+  expect([rows(), checkout.getState().search]).toEqual([[], 'egg']);
+});
+
 it('prints the receipt of the last sale when asked, with the number that the tax authority gave it', async () => {
   setSettings({ taxIntegration: { status: 'active', integrationType: 'PRA' }, txnEntry: { autoPrintOnSave: false } });
   let answer = (_: TaxSubmitResult): void => {};
