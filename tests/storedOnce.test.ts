@@ -180,9 +180,7 @@ it.skipIf(!display).each([
     await program.kill();
     await expect.poll(() => main.context().browser()?.isConnected()).toBe(false);
     const again = await mainWindow();
-    const news = stored
-      ? "The last sale is in the books. Don't enter it again."
-      : 'Open the checkout to go on with it.';
+    const news = stored ? "The last sale is in the books. Don't enter it again." : 'Go on with it';
     await again.getByText(news, { exact: true }).waitFor();
     const next = await openTillFrom(again);
     expect([count('sales'), await cartOf(next)]).toEqual([before + stored, open]);

@@ -230,8 +230,8 @@ it('says when a sale could not be stored, and keeps it on the screen for another
 });
 
 it('keeps an open sale while another page is looked at, over a sign-out, and when its tab is closed', async () => {
-  const openCart = async (): Promise<string[]> => {
-    await button('POS').click();
+  const openCart = async (opener = 'POS'): Promise<string[]> => {
+    await button(opener).click();
     await page.getByLabel(SEARCH_BOX).waitFor();
     return cartOf(page);
   };
@@ -245,7 +245,7 @@ it('keeps an open sale while another page is looked at, over a sign-out, and whe
   await signIn(page, OWNER.email, OWNER.password);
   const isOpen = page.getByText('A sale is still open', { exact: true });
   await isOpen.waitFor();
-  expect(await openCart()).toEqual(['1 Green tea 250']);
+  expect(await openCart('Go on with it')).toEqual(['1 Green tea 250']);
   await isOpen.waitFor({ state: 'detached' });
 
   await page.close();

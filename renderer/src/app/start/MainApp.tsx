@@ -2,7 +2,7 @@ import { useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { ensureHistory, tellOfInterruptedWrites, useHistory } from '#data/books';
 import { useDraftAuthor } from '#data/drafts/useDraftAuthor';
 import { holdNavIntent } from '#data/navigation/intent';
-import { isNavKey, pageFor, type NavKey } from '#data/navigation/nav';
+import { findLabel, isNavKey, pageFor, type NavKey } from '#data/navigation/nav';
 import { usePermissions } from '#data/rights/usePermissions';
 import { getSettings, setOnboarding } from '#data/settings/settingsStore';
 import { useBack } from '#kit';
@@ -12,6 +12,7 @@ import { useLeavePage } from '#services/updates/useLeavePage';
 import { analyticsService } from '#services/usage/analyticsService';
 import { PageRights, readsHistory, renderRoute } from '../routes';
 import { AppShell } from '../shell/AppShell';
+import { openPosWindow } from '../shell/openPosWindow';
 import { BetaNoticeDialog } from './BetaNoticeDialog';
 import { HydrationSplash } from './HydrationSplash';
 import { useMainWindowRequests } from './mainWindow';
@@ -68,11 +69,17 @@ export function MainApp() {
   const mayAddOn = useEffectEvent(
     (page: NavKey) => permissions.canForNavKey(page, 'add') && permissions.canForNavKey(page),
   );
+  const openCheckout = useEffectEvent(() => openPosWindow() || handleNavigate('tavo', findLabel('tavo')));
   useEffect(() => {
     // Only now: the checkouts that are open take back what they had first. If this fails, they still do.
     if (!done) return;
     const signedIn = new AbortController();
-    tellOfOpenSales(personId, signedIn.signal, (page) => mayAddOn(page)).catch(() => undefined);
+    tellOfOpenSales(
+      personId,
+      signedIn.signal,
+      (page) => mayAddOn(page),
+      () => openCheckout(),
+    ).catch(() => undefined);
     return () => signedIn.abort();
   }, [done, personId]);
   useEffect(() => {

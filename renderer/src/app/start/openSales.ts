@@ -20,6 +20,7 @@ export async function tellOfOpenSales(
   personId: string,
   end: AbortSignal,
   mayAddOn: (page: NavKey) => boolean,
+  openCheckout: () => void,
 ): Promise<void> {
   const places = new Set<DraftPlace>();
   const isAsked = (draft: KeptDraft): boolean => !isLeftBy(draft, personId);
@@ -34,7 +35,7 @@ export async function tellOfOpenSales(
   const ended = new Promise((resolve) => over.addEventListener('abort', resolve, { once: true }));
   for (const place of places)
     notify({
-      ...(place === 'checkout' ? OPEN_SALE : unsaved(DOC_KINDS[place])),
+      ...(place === 'checkout' ? openSale(openCheckout) : unsaved(DOC_KINDS[place])),
       intent: 'info',
       until: Promise.race([ended, noneWaitsAt(place, isAsked, over)]),
     });
@@ -53,7 +54,7 @@ const isOneWaitingAt = (place: DraftPlace, isAsked: (draft: KeptDraft) => boolea
 
 const nameOf = (place: DraftPlace): string => (place === 'checkout' ? 'sale' : DOC_KINDS[place].txnTitle);
 
-const OPEN_SALE = { title: 'A sale is still open', body: 'Open the checkout to go on with it.' };
+const openSale = (run: () => void) => ({ title: 'A sale is still open', action: { label: 'Go on with it', run } });
 
 const unsaved = ({ txnTitle, addLabel }: Record<'txnTitle' | 'addLabel', string>) => ({
   title: `A new ${txnTitle} was not saved`,
