@@ -64,8 +64,8 @@ export function useToastsAbove(part: RefObject<HTMLElement | null>): void {
 
 /**
  * Keeps toasts from covering a busy page such as the checkout, for as long as it shows. They stand above its `foot`, unless
- * there is room beneath, and beside its `figures`, if it has any, where there is room. Else those can be scrolled above them. Two successes show at a time, or
- * only a narrow one where they would lie over the buttons beneath the rows.
+ * there is room beneath, and beside its `figures`, if it has any, where there is room. Else those can be scrolled above them.
+ * Two successes show at a time, or only a narrow one where they would lie over the buttons beneath the rows.
  */
 export function useToastsClearOf(figures: RefObject<HTMLElement | null>, foot: RefObject<HTMLElement | null>): void {
   useEffect(() => {
