@@ -22,13 +22,7 @@ import { isStoredWrite } from '#shared/erp/write/storedWrites';
 import { isImport, needToEdit, needsOfWrite } from '#shared/erp/writeNeeds';
 import type { ErpWriteOp } from '#shared/erp/writeOp';
 import type { Need } from '#shared/permissions/needs';
-import type {
-  DocKey,
-  LedgerDraft,
-  LedgerSource,
-  NonLedgerDraft,
-  StoredDoc,
-} from '#shared/records/documents';
+import type { DocKey, LedgerDraft, LedgerSource, NonLedgerDraft, StoredDoc } from '#shared/records/documents';
 import { num } from '#shared/records/values';
 import { dbDateToDisplay, todayStr } from '#shared/rules/dates';
 import { openPeriod } from '#shared/rules/openYear';
