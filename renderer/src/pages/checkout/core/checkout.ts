@@ -126,15 +126,18 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     }
   };
 
-  const isUntouched = (): boolean => getState().draft.rows.every(isBlank) && getState().search.trim() === '';
+  const isUntouched = (search: string): boolean => getState().draft.rows.every(isBlank) && search.trim() === '';
 
-  /** `pressedAt` is when Save was pressed, and `typed` what stood in the search box then. Holding it down isn't another press. */
-  const saveFor = async (pressedAt: number, typed = getState().search): Promise<void> => {
-    if (isUntouched() && pressedAt - storedAt < SAME_PRESS_MS) return;
+  /**
+   * `pressedAt` is when Save was pressed, and `search` what was in the search box then. Holding it down isn't another press, and
+   * what is typed after it is for the next sale.
+   */
+  const saveFor = async (pressedAt: number, search = getState().search): Promise<void> => {
+    if (isUntouched(search) && (!store.isEntering() || pressedAt - storedAt < SAME_PRESS_MS)) return;
     if (!store.isEntering())
       return dialogs.saveInTurn(
-        () => void saveFor(pressedAt, typed),
-        () => !store.isEntering() && !isUntouched(),
+        () => void saveFor(pressedAt, search),
+        () => !store.isEntering() && !isUntouched(search),
       );
     if (!services.can('sale', 'add')) {
       return services.notify({
@@ -154,8 +157,7 @@ export function createCheckout(services: CheckoutServices, first = newSale()) {
     if (draft.id !== shown.draft.id) return;
     const news = picked ?? newPricesSince(shown, getState());
     if (news) return services.notify({ title: 'Complete the sale', body: news, intent: 'warning' });
-    // What was typed since is for the next sale.
-    if (store.markFault(typed === getState().search ? typed : '')) return;
+    if (store.markFault(search === getState().search ? search : '')) return;
     const short = findOutOfStockItem(draft);
     if (short) return set({ outOfStockItemName: listedName(short) });
     const answer = store.askAboutDoubt();

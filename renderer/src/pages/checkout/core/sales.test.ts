@@ -454,6 +454,8 @@ it('saves the next sale in its turn when Save is pressed for it while the last o
     till.checkout.applyBarcode('tea');
     void till.checkout.completeSale();
     till.checkout.applyBarcode('eggs');
+    // A scanner is in the middle of the next code.
+    till.checkout.setSearch('40063');
   });
   await till.checkout.completeSale();
   await vi.waitFor(() => expect(till.rows()).toEqual(['1 Piece Eggs 5']));
