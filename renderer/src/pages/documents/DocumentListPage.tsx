@@ -37,7 +37,7 @@ export function DocumentListPage({ docKey }: { docKey: DocKey }) {
 
   const table = useFromBooks(
     () =>
-      documentTable(config.columns, (doc) =>
+      documentTable(config, (doc) =>
         actions.menuOf(doc, {
           canShare: true,
           more: mayAdd ? conversionEntries(doc, ask) : [],

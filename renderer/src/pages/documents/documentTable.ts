@@ -1,4 +1,14 @@
-import { DocListRecord, formatRs, getItemName, partyNameOf, rowIdOf, type NonLedgerDocRow } from '#data/books';
+import { comparable } from '#basics/comparable';
+import { finderFor } from '#basics/textSearch';
+import {
+  DocListRecord,
+  formatRs,
+  getItemName,
+  partyNameOf,
+  rowIdOf,
+  type DocConfigEntry,
+  type NonLedgerDocRow,
+} from '#data/books';
 import { billKindOf } from '#forms/bill/billKinds';
 import { openColor } from '#forms/lists/columns';
 import { unreportedReason } from '#services/tax/storedSales';
@@ -14,10 +24,10 @@ export const documentOf = (record: DocRecord): StoredDoc => (record instanceof D
 
 /** The list of one kind of document, in the columns that the kind names. */
 export const documentTable = (
-  columns: readonly GridColumn[],
+  kind: Pick<DocConfigEntry, 'columns' | 'records'>,
   menuOf: (doc: StoredDoc) => RowMenuItem[],
 ): ListTable<DocRecord> => ({
-  columns: columns.map((column) => ({ ...column, value: () => '', ...CELLS[column.key] })),
+  columns: kind.columns.map((column) => ({ ...column, value: () => '', ...CELLS[column.key] })),
   id: rowIdOf,
   searchText: (record) => {
     const doc = documentOf(record);
@@ -25,6 +35,12 @@ export const documentTable = (
     // Who brings a phone back on its warranty rarely brings the bill. A search reads all documents, so this makes no lists.
     for (const { serialNo } of doc.items) if (serialNo) text += ` ${serialNo}`;
     return text;
+  },
+  // A whole number finds its document alone: INV-11 is also the beginning of INV-119.
+  finder(typed) {
+    const sought = typed.trim();
+    const isWhole = kind.records.some(({ ref }) => ref === sought);
+    return isWhole ? (text) => text.startsWith(comparable(`${sought} `)) : finderFor(typed);
   },
   menu: (record) => menuOf(documentOf(record)),
 });
