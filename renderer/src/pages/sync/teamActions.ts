@@ -93,7 +93,7 @@ async function upsertSharedUserMirror(
 const FOLLOWS = 'Where they are signed in on another till, it holds within a minute. If it doesn’t, sign out there.';
 /** In a build without a host, users and roles are never synced. */
 const ONLY_HERE =
-  'Only this device knows of it. Do the same in the desktop app, and it holds for every device and sign-in.';
+  'Only the list here has changed, not who can sign in. Do the same in the desktop app, and it holds everywhere.';
 
 /**
  * `losesAccess` says that somebody may do less from now on. Then it fails if the service can't be told, and the dialog
