@@ -22,7 +22,8 @@ export function HomeNotices({ onNavigate }: { onNavigate: Navigate }) {
       {isAway && (
         // Said before somebody signs out and can't come back.
         <NoticeBar intent="warning" title="The TAVO service can't be reached.">
-          Go on selling, but stay signed in: nobody can sign in until it is back. {wayToService()}
+          Go on selling, but stay signed in{!globalThis.api && ' and keep this page open'}: nobody can sign in until it
+          is back. {wayToService()}
         </NoticeBar>
       )}
       {!isAway && syncError.endsWith(SIGN_IN_ENDED) && (
