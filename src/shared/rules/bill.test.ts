@@ -70,6 +70,11 @@ describe('a bill', () => {
     );
   });
 
+  it('comes to whole paisas, however much went off it', () => {
+    const rows = [row('1.14', '57444.97', { discountPct: '100' }), row('0.001', '11775', { discountPct: '33.333' })];
+    expect(billFigures(bill(rows), rules({ itemWiseDiscount: true }), noItem).grandTotal).toBe(7.85);
+  });
+
   it('adds up the paisas that its rows show', () => {
     const weighed = [row('0.333', '145.5'), row('0.111', '145.5')];
     const { rows, subtotal, taxRs, grandTotal } = billFigures(bill(weighed), rules(), noItem);

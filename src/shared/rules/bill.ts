@@ -104,7 +104,7 @@ export function billFigures<Row extends EntryRow>(
     ? rowTaxesOf({ rows, billDiscountPct }).reduce((sum, rowTax) => sum + rowTax, 0)
     : (taxed * rules.taxRate) / 100;
   const taxRs = roundToCents(tax);
-  const grandTotal = roundOff(withoutDust(subtotal - discountRs + taxRs), bill.roundOff);
+  const grandTotal = roundOff(roundToCents(subtotal - discountRs + taxRs), bill.roundOff);
   return {
     rules,
     billDiscountPct,
