@@ -28,6 +28,12 @@ const unpaidSales = followLedger(() =>
 /** The first ledger document with this reference: a sale, if there is one. */
 export const getTxnByRef = (ref: string): LedgerTxnRow | undefined => getTxnsByRef(ref)[0];
 
+/** Whether a document of a kind has just this number. */
+export const isDocumentNumber = (docKey: DocKey, ref: string): boolean =>
+  isLedgerDocKey(docKey)
+    ? getTxnsByRef(ref).some((txn) => txn.docKey === docKey)
+    : getNonLedgerDocs(docKey).some((doc) => doc.ref === ref);
+
 /** The document as it is in the books now. An edit stores a ledger document as a new one, so there is none after that. */
 export const storedNow = (doc: StoredDoc): StoredDoc | undefined =>
   isLedgerDoc(doc) ? getTxnBySource(doc.__src) : getNonLedgerDocs(doc.docKey).find(({ id }) => id === doc.id);

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import { DOC_CONFIG, useFromBooks, type DocConfigEntry, type DocKey } from '#data/books';
+import { DOC_CONFIG, isDocumentNumber, useFromBooks, type DocConfigEntry, type DocKey } from '#data/books';
 import { useNavIntent } from '#data/navigation/intent';
 import { usePermissions } from '#data/rights/usePermissions';
 import { ListToolbar } from '#forms/lists/ListToolbar';
@@ -37,15 +37,21 @@ export function DocumentListPage({ docKey }: { docKey: DocKey }) {
 
   const table = useFromBooks(
     () =>
-      documentTable(config, (doc) =>
-        actions.menuOf(doc, {
-          canShare: true,
-          more: mayAdd ? conversionEntries(doc, ask) : [],
-          deleteQuestion: { title: `Delete ${config.txnTitle}?`, message: `This will permanently remove ${doc.ref}.` },
-          onDeleted: () => notify({ title: 'Deleted', body: `${doc.ref} removed`, intent: 'warning' }),
-        }),
+      documentTable(
+        config.columns,
+        (doc) =>
+          actions.menuOf(doc, {
+            canShare: true,
+            more: mayAdd ? conversionEntries(doc, ask) : [],
+            deleteQuestion: {
+              title: `Delete ${config.txnTitle}?`,
+              message: `This will permanently remove ${doc.ref}.`,
+            },
+            onDeleted: () => notify({ title: 'Deleted', body: `${doc.ref} removed`, intent: 'warning' }),
+          }),
+        (ref) => isDocumentNumber(docKey, ref),
       ),
-    [config, actions, mayAdd, ask],
+    [config, docKey, actions, mayAdd, ask],
     'partyNames',
     'itemNames',
     'roundOff',

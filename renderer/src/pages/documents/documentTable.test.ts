@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest';
 import { comparable } from '#basics/comparable';
-import type { NonLedgerDocRow } from '#data/books';
 import { documentTable } from './documentTable';
 
 const REFS = ['INV-11', 'INV-112', 'INV-119'];
@@ -12,7 +11,7 @@ it.each([
   ['cash 11', REFS],
   ['INV-12', []],
 ])('finds a document by its whole number alone: "%s"', (typed, found) => {
-  const records = REFS.map((ref) => ({ ref }) as NonLedgerDocRow);
-  const isFound = documentTable({ columns: [], records }, () => []).finder?.(typed);
+  const isNumber = (text: string) => REFS.includes(text);
+  const isFound = documentTable([], () => [], isNumber).finder?.(typed);
   expect(REFS.filter((ref) => isFound?.(comparable(`${ref} Cash Tea 11/01/2027`)))).toEqual(found);
 });

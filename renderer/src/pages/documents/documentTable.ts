@@ -1,14 +1,6 @@
 import { comparable } from '#basics/comparable';
 import { finderFor } from '#basics/textSearch';
-import {
-  DocListRecord,
-  formatRs,
-  getItemName,
-  partyNameOf,
-  rowIdOf,
-  type DocConfigEntry,
-  type NonLedgerDocRow,
-} from '#data/books';
+import { DocListRecord, formatRs, getItemName, partyNameOf, rowIdOf, type NonLedgerDocRow } from '#data/books';
 import { billKindOf } from '#forms/bill/billKinds';
 import { openColor } from '#forms/lists/columns';
 import { unreportedReason } from '#services/tax/storedSales';
@@ -22,12 +14,13 @@ type DocRecord = DocListRecord | NonLedgerDocRow;
 
 export const documentOf = (record: DocRecord): StoredDoc => (record instanceof DocListRecord ? record.txn : record);
 
-/** The list of one kind of document, in the columns that the kind names. */
+/** The list of one kind of document, in the columns that the kind names. `isNumber` says whether one has just this number. */
 export const documentTable = (
-  kind: Pick<DocConfigEntry, 'columns' | 'records'>,
+  columns: readonly GridColumn[],
   menuOf: (doc: StoredDoc) => RowMenuItem[],
+  isNumber = (_: string): boolean => false,
 ): ListTable<DocRecord> => ({
-  columns: kind.columns.map((column) => ({ ...column, value: () => '', ...CELLS[column.key] })),
+  columns: columns.map((column) => ({ ...column, value: () => '', ...CELLS[column.key] })),
   id: rowIdOf,
   searchText: (record) => {
     const doc = documentOf(record);
@@ -39,8 +32,7 @@ export const documentTable = (
   // A whole number finds its document alone: INV-11 is also the beginning of INV-119.
   finder(typed) {
     const sought = typed.trim();
-    const isWhole = kind.records.some(({ ref }) => ref === sought);
-    return isWhole ? (text) => text.startsWith(comparable(`${sought} `)) : finderFor(typed);
+    return isNumber(sought) ? (text) => text.startsWith(comparable(`${sought} `)) : finderFor(typed);
   },
   menu: (record) => menuOf(documentOf(record)),
 });

@@ -121,8 +121,8 @@ function countedOut(openingBalance: number, txns: readonly LedgerTxnRow[]): Map<
 /** Every place that names an open amount, with how it names that of each document. */
 async function shownOpen(): Promise<Record<string, Map<string, string>>> {
   const inList = (docKey: LedgerDocKey) => {
-    const { records } = DOC_CONFIG[docKey];
-    const balance = documentTable(DOC_CONFIG[docKey], () => []).columns.find(({ key }) => key === 'balance');
+    const { columns, records } = DOC_CONFIG[docKey];
+    const balance = documentTable(columns, () => []).columns.find(({ key }) => key === 'balance');
     return records.map((record): [string, string] => [record.ref, String(balance?.value(record))]);
   };
   const inReport = (key: 'sale' | 'purchase') =>
