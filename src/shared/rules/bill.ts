@@ -223,7 +223,7 @@ export function isChargedAsSaid(draft: LedgerDraft | NonLedgerDraft): boolean {
     sum.tax += ownTax;
   }
   // From parts of a paisa, a small bill could make any rate.
-  if ([subtotal, discount, tax, total].some((sum) => roundToCents(sum) !== sum)) return false;
+  if ([subtotal, discount, tax, total].some((amount) => roundToCents(amount) !== amount)) return false;
   const ofWhole = ((subtotal - discount) * taxRate) / 100;
   const isOfRows =
     isReturn(docKey) && Math.abs(ofWhole - tax) < 0.02 && items.every((line) => line.taxRate !== undefined);

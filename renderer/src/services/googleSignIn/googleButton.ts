@@ -1,4 +1,5 @@
 import { sleep } from '#basics/sleep';
+
 const SCRIPT = 'https://accounts.google.com/gsi/client';
 /** Google's library draws its button a moment after the call. */
 const BUTTON_DELAY_MS = 100;

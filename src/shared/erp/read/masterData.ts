@@ -8,7 +8,7 @@ import { hydrateGoneItems, hydrateGoneParties } from './gone';
 import { columnsOf, rowsFor, type BookTable, type Stored, type Touched } from './columns';
 import { hydrateItems, hydrateSaleItems } from './items';
 import { hydrateFiscalYearClose, readBankAccounts, readLoanAccounts } from './money';
-import { PURCHASE_PRICES, READS_ALL, type Keys } from './reading';
+import { PURCHASE_PRICES, READS_ALL, type Keys, type MayRead } from './reading';
 
 /** The master data that was touched as it is now, or all of it. What is no longer found is gone. */
 export async function readMasterChanges(
@@ -18,12 +18,12 @@ export async function readMasterChanges(
 ): Promise<MasterChanges> {
   async function list<Row extends { id: number }>(
     table: BookTable,
-    readRows: (exec: ErpExecutor, keys?: Keys) => Promise<Row[]>,
+    readRows: (exec: ErpExecutor, keys: Keys | undefined, mayRead: MayRead) => Promise<Row[]>,
   ): Promise<ListDelta<Row> | undefined> {
     if (!mayRead(table)) return undefined;
-    if (!touched) return { put: await readRows(exec) };
+    if (!touched) return { put: await readRows(exec, undefined, mayRead) };
     const keys = touched.get(table);
-    return keys && listDeltaOf(await readRows(exec, keys), keys, ({ id }) => id);
+    return keys && listDeltaOf(await readRows(exec, keys, mayRead), keys, ({ id }) => id);
   }
   const parties = await list('companies', mayRead('deposits') ? hydrateParties : hydratePartyNames);
   const items = await list('products', mayRead(PURCHASE_PRICES) ? hydrateItems : hydrateSaleItems);
@@ -38,8 +38,8 @@ export async function readMasterChanges(
     items,
     goneItems: isAnyGone(items) && mayRead(PURCHASE_PRICES) ? await list('products', hydrateGoneItems) : undefined,
     expenseCategories: await list('expense_categories', hydrateExpenseCategories),
-    bankAccounts: await list('accounts', readBankAccounts(mayRead)),
-    loanAccounts: mayRead('bank_go') ? await list('accounts', readLoanAccounts(mayRead)) : undefined,
+    bankAccounts: await list('accounts', readBankAccounts),
+    loanAccounts: mayRead('bank_go') ? await list('accounts', readLoanAccounts) : undefined,
     fiscalYearClose: !touched || touched.has('fiscal_year_closes') ? await hydrateFiscalYearClose(exec) : undefined,
   } satisfies Record<MasterDomain, unknown>;
 }

@@ -26,29 +26,13 @@ import {
 } from '../codes';
 import { decodeMoneyNotes, parseChequeStatus } from '../notes';
 import { columnsOf, rowsFor, type Stored } from './columns';
-import { EXPENSE_NOTES, READS_ALL, reading, type Keys, type Select } from './reading';
+import { EXPENSE_NOTES, reading, type Keys, type MayRead, type Select } from './reading';
 
-/**
- * Bank accounts, oldest first. Their opening balance isn't stored: `withOpening` works it out from the entries. Some may choose a bank on
- * a bill and not know what lies there.
- */
-export const readBankAccounts =
-  (mayRead = READS_ALL) =>
-  async (exec: ErpExecutor, keys?: Keys): Promise<BankAccountRow[]> =>
-    (await readAccounts(exec, A_TYPE_BANK, keys)).map((account) => ({
-      ...mapBankAccountRow(account),
-      ...(!mayRead('payments') && { accountNo: '' }),
-      ...(!mayRead('bank_go') && { balance: 0, opening: 0 }),
-    }));
+/** Bank accounts, oldest first. Their opening balance isn't stored: `withOpening` works it out from the entries. */
+export const readBankAccounts = accountsOf(A_TYPE_BANK, mapBankAccountRow);
 
 /** Loan accounts, oldest first. */
-export const readLoanAccounts =
-  (mayRead = READS_ALL) =>
-  async (exec: ErpExecutor, keys?: Keys): Promise<LoanAccountRow[]> =>
-    (await readAccounts(exec, A_TYPE_LOAN, keys)).map((account) => ({
-      ...mapLoanAccountRow(account),
-      ...(!mayRead('payments') && { name: '' }),
-    }));
+export const readLoanAccounts = accountsOf(A_TYPE_LOAN, mapLoanAccountRow);
 
 const EXPENSE_ROWS: Select<Stored<'expenses'> & { bank_account_id: number | null }> = (among, mayRead) =>
   `SELECT ${columnsOf('expenses', mayRead(EXPENSE_NOTES) ? undefined : 'note')},
@@ -104,13 +88,12 @@ export async function hydrateFiscalYearClose(exec: ErpExecutor): Promise<FiscalY
   return close && { periodStart: dbDateToDisplay(close.period_start), periodEnd: dbDateToDisplay(close.period_end) };
 }
 
-const readAccounts = (exec: ErpExecutor, type: AccountType, keys?: Keys) =>
-  rowsFor<Stored<'accounts'>>(exec, keys, {
-    select: `${columnsOf('accounts')} FROM accounts`,
-    key: 'accounts.a_id',
-    where: `a_type = '${type}'`,
-    order: 'ORDER BY accounts.a_id',
-  });
+function accountsOf<Account>(type: AccountType, build: (row: Stored<'accounts'>, mayRead: MayRead) => Account) {
+  const select = `${columnsOf('accounts')} FROM accounts`;
+  const query = { select, key: 'accounts.a_id', where: `a_type = '${type}'`, order: 'ORDER BY accounts.a_id' };
+  return async (exec: ErpExecutor, keys: Keys | undefined, mayRead: MayRead): Promise<Account[]> =>
+    (await rowsFor<Stored<'accounts'>>(exec, keys, query)).map((account) => build(account, mayRead));
+}
 
 function mapExpenseRow(expense: Stored<'expenses'> & { bank_account_id: number | null }): ExpenseRow {
   const row: ExpenseRow = {
@@ -125,23 +108,21 @@ function mapExpenseRow(expense: Stored<'expenses'> & { bank_account_id: number |
   return row;
 }
 
-const accountName = (account: Stored<'accounts'>): string => str(account.a_title) || str(account.a_name);
+function accountName({ a_title, a_name }: Stored<'accounts'>): string {
+  return str(a_title) || str(a_name);
+}
 
-const mapBankAccountRow = (account: Stored<'accounts'>): BankAccountRow => ({
-  id: account.a_id,
-  name: accountName(account),
-  accountNo: str(account.a_account),
-  balance: num(account.a_balance),
-  opening: num(account.a_balance),
-});
+/** Some may choose a bank on a bill and not know what lies there. */
+function mapBankAccountRow(account: Stored<'accounts'>, mayRead: MayRead): BankAccountRow {
+  const balance = mayRead('bank_go') ? num(account.a_balance) : 0;
+  const accountNo = mayRead('payments') ? str(account.a_account) : '';
+  return { id: account.a_id, name: accountName(account), accountNo, balance, opening: balance };
+}
 
-const mapLoanAccountRow = (account: Stored<'accounts'>): LoanAccountRow => ({
-  id: account.a_id,
-  name: accountName(account),
-  balance: num(account.a_balance),
-  emi: 0,
-  rate: 0,
-});
+function mapLoanAccountRow(account: Stored<'accounts'>, mayRead: MayRead): LoanAccountRow {
+  const name = mayRead('payments') ? accountName(account) : '';
+  return { id: account.a_id, name, balance: num(account.a_balance), emi: 0, rate: 0 };
+}
 
 function mapBankGoToBankTxn(entry: StoredEntry): BankTxnRow {
   const { t, r } = decodeMoneyNotes(entry.notes);
